@@ -2,8 +2,10 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { Transition, UIRouter } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { fetchPart } from '../frame/fetch-part';
 import type { Names } from '../frame/filters/name';
-import { idle, insist } from '../frame/later';
+import { idle } from '../frame/later';
+import { wait } from '../frame/wait';
 import type { Product } from '../product/product';
 import { Consent } from './consent';
 import { EVENTS, EventName, PARAMETERS_WITHIN } from './enums';
@@ -63,9 +65,7 @@ export class DataLayer {
   private readonly router = inject(UIRouter);
 
   private isActive = false;
-  private pipeline?: Pipeline;
-  private loading?: Promise<Pipeline>;
-  private readonly waiting: ((pipeline: Pipeline) => void)[] = [];
+  private pipeline?: Promise<Pipeline>;
   /** The cart that the shopper came with is there; only then does anything count as added. */
   private readonly cartReady = this.events.next('cart.update.complete');
 
@@ -92,10 +92,8 @@ export class DataLayer {
   /** What ties an order to the visit; nothing where analytics is off. Never fails and never takes long. */
   async getGaParams(): Promise<GaParams | undefined> {
     if (!this.isActive) return undefined;
-    if (this.pipeline) return this.pipeline.getGaParams();
-    const late = new Promise<GaParams>(resolve => setTimeout(() => resolve({ err: 'timeout' }), PARAMETERS_WITHIN));
-    const asked = this.load().then(pipeline => pipeline.getGaParams());
-    return Promise.race([asked.catch(() => late), late]);
+    const pipeline = await Promise.race([this.load(), wait(PARAMETERS_WITHIN)]);
+    return pipeline ? pipeline.getGaParams() : { err: 'timeout' };
   }
 
   private start(): void {
@@ -103,7 +101,7 @@ export class DataLayer {
     if (!this.config.retailer?.settings.isDataLayerEventActive) return;
     this.isActive = true;
     const consent = this.consent.mayRecord();
-    this.waiting.push(pipeline => pipeline.start(consent));
+    this.tell(pipeline => pipeline.start(consent));
     events.on('tracking.permissions.updated', () => {
       const consent = this.consent.mayRecord();
       this.tell(pipeline => pipeline.setConsent(consent));
@@ -120,29 +118,15 @@ export class DataLayer {
     // Before the screen itself, which may have more to tell.
     const isSeen = (transition: Transition) => void (transition.dynamic() || see(transition.to().name));
     router.transitionService.onSuccess({}, isSeen, { priority: 1 });
-    this.load().catch(() => undefined);
   }
 
   private tell(work: (pipeline: Pipeline) => void): void {
-    if (this.pipeline) return work(this.pipeline);
-    this.waiting.push(work);
-    // What can't be fetched now is fetched for the next event.
-    this.load().catch(() => undefined);
+    void this.load().then(work);
   }
 
   private load(): Promise<Pipeline> {
-    this.loading ??= this.fetch().catch(error => {
-      this.loading = undefined;
-      throw error;
-    });
-    return this.loading;
-  }
-
-  private async fetch(): Promise<Pipeline> {
-    await idle();
-    const { Pipeline } = await insist(() => import('./pipeline/pipeline'));
-    this.pipeline = this.injector.get(Pipeline);
-    for (const work of this.waiting.splice(0)) work(this.pipeline);
-    return this.pipeline;
+    return (this.pipeline ??= idle()
+      .then(() => fetchPart(() => import('./pipeline/pipeline')))
+      .then(({ Pipeline }) => this.injector.get(Pipeline)));
   }
 }

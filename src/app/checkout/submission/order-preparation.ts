@@ -4,7 +4,6 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
-import type { GaParams } from '../../analytics/pipeline/ga-params';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { ShopperArea } from '../../areas/shopper-area';
 import { forgetTypedTexts } from '../../areas/typed-place';
@@ -12,7 +11,6 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { wait } from '../../frame/wait';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import { PAYMENT_METHODS } from '../../payments/methods';
@@ -27,7 +25,6 @@ import { type Approval, branchAddress, isPaidOnPage } from '../../payments/payme
 import type { OrderRequest } from './types';
 
 const { IDS } = PAYMENT_METHODS;
-const ANALYTICS_WITHIN = 3000;
 
 /** Makes an order of what the shopper has said, and asks for what it still needs. */
 @Injectable()
@@ -139,8 +136,7 @@ export class OrderPreparation {
   }
 
   private async addAnalytics(request: OrderRequest): Promise<void> {
-    const late = wait(ANALYTICS_WITHIN).then((): GaParams => ({ err: 'timeout' }));
-    const gaParams = await Promise.race([this.dataLayer.getGaParams().catch(() => undefined), late]);
+    const gaParams = await this.dataLayer.getGaParams();
     if (!gaParams) return;
     let metaData: string;
     try {
