@@ -1,7 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
-import { LoadedCart } from '../loaded-cart';
+import { Cart } from '../../cart/cart';
+import { Offers } from '../../catalog/specials/offers';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -65,11 +66,12 @@ const STATES: Partial<Record<string, string>> = {
   host: { '[class.covered]': 'isHide' },
 })
 export class AppFooter {
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
-  private readonly loaded = inject(LoadedCart);
   protected readonly navigation = inject(Navigation);
+  private readonly offers = inject(Offers);
   private readonly isNative = !!inject(NativeShellService).shell;
 
   /** The map covers the cart. */
@@ -108,11 +110,7 @@ export class AppFooter {
   }
 
   private async lookForSpecials(): Promise<void> {
-    const { Offers } = await insist(() => import('../../catalog/specials/offers'));
-    const specials = await this.injector
-      .get(Offers)
-      .getFirstSpecials()
-      .catch(() => []);
+    const specials = await this.offers.getFirstSpecials().catch(() => []);
     this.hasSpecials = !!specials.length;
   }
 
@@ -139,13 +137,14 @@ export class AppFooter {
 
   private get usualItems(): Item[] {
     if (this.config.hasFourItemFooter) return this.fourItems;
-    const lines = this.loaded.cart?.total?.lines;
     return [
       { key: 'home', icon: 'qv-home', label: translate('Home') },
       { key: 'specials', icon: 'qv-specials', label: retailerNameReplacement(translate('Specials')) },
       { key: 'departments', icon: 'qv-list', label: translate('All Products') },
       { key: 'my-list', icon: 'qv-icons-recent-purchases-home', label: translate('My Lists') },
-      this.isNative ? this.scanner : { key: 'cart', icon: 'qv-cart', label: translate('cart'), badge: lines },
+      this.isNative
+        ? this.scanner
+        : { key: 'cart', icon: 'qv-cart', label: translate('cart'), badge: this.cart.total.lines },
     ];
   }
 
@@ -172,7 +171,7 @@ export class AppFooter {
       label: shown.displayName?.[culture] ?? '',
       picture: shown.iconSvg?.[look]?.[culture],
       color: this.navigation.mobileNavbarConfig.colors?.[look],
-      badge: { cart: this.loaded.cart?.total?.lines, coupons: this.navigation.numberOfCoupons }[key],
+      badge: { cart: this.cart.total.lines, coupons: this.navigation.numberOfCoupons }[key],
       scans: scans && this.isNative,
     };
   }

@@ -1,9 +1,10 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
-import { LoadedCart } from '../loaded-cart';
+import { DeliveryNoSlots } from '../../areas/delivery-no-slots-popup/delivery-no-slots';
 import { UpcomingDelivery } from '../../areas/upcoming-delivery';
 import { User } from '../../account/user';
+import { Cart } from '../../cart/cart';
 import { QvSearchAutocomplete } from '../../catalog/search/search-autocomplete/search-autocomplete';
 import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autocomplete';
 import { Config } from '../../frame/config/config';
@@ -14,7 +15,6 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { ImagePipe } from '../../frame/filters/image';
-import { insist } from '../../frame/later';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
@@ -51,9 +51,10 @@ const SEARCH = 'app.search';
 })
 export class AppHeader {
   protected readonly back = inject(BackButton);
+  protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
-  protected readonly loaded = inject(LoadedCart);
   protected readonly navigation = inject(Navigation);
+  private readonly noSlots = inject(DeliveryNoSlots);
   protected readonly root = inject(Root);
   protected readonly state = inject(StateService);
   private readonly upcoming = inject(UpcomingDelivery);
@@ -88,10 +89,8 @@ export class AppHeader {
     });
 
     this.user.getUserSettings().catch(() => undefined);
-    events.on('cart.lines.add.click', async () => {
-      if (!this.upcoming.noAvailableDeliverySlots) return;
-      const { DeliveryNoSlots } = await insist(() => import('../../areas/delivery-no-slots-popup/delivery-no-slots'));
-      void injector.get(DeliveryNoSlots).showDeliveryNoAvailableSlotsPopup();
+    events.on('cart.lines.add.click', () => {
+      if (this.upcoming.noAvailableDeliverySlots) void this.noSlots.showDeliveryNoAvailableSlotsPopup();
     });
     void this.config.waitForInit().then(async () => {
       if (!this.config.retailer?.settings.enablePersonalizedCoupons) return;
@@ -109,7 +108,7 @@ export class AppHeader {
   }
 
   protected get cartName(): string {
-    const lines = this.loaded.cart?.total.lines;
+    const { lines } = this.cart.total;
     return translate('Cart') + (lines ? `${translate(',')} ${lines} ${translate('items', lines)}` : '');
   }
 

@@ -3,8 +3,10 @@ import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { fullName } from '../../account/full-name';
+import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
+import { UserVerificationDialog } from '../../account/user-verification/user-verification-dialog';
 import { CHOOSE_AREA_EVENT, DELIVERY_TYPES } from '../../areas/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyMenu } from '../../loyalty/types';
@@ -48,11 +50,13 @@ export class SideMenu implements AfterViewChecked {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
   private readonly loading = inject(Loading);
+  private readonly loginDialog = inject(LoginDialog);
   protected readonly loyalty = inject(Loyalty);
   protected readonly navigation = inject(Navigation);
   protected readonly session = inject(Session);
   private readonly state = inject(StateService);
   protected readonly user = inject(User);
+  private readonly verification = inject(UserVerificationDialog);
   private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
 
   private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
@@ -187,21 +191,14 @@ export class SideMenu implements AfterViewChecked {
     return all.map(group => group.filter(entry => !!entry)).filter(group => group.length);
   }
 
-  protected readonly login = async (): Promise<void> => {
+  protected login(): void {
     this.close();
-    const { LoginDialog } = await insist(() => import('../../account/login-dialog')).finally(this.loading.raise(null));
-    await this.injector.get(LoginDialog).goToLoginDialog();
-  };
+    this.loginDialog.goToLoginDialog().catch(() => undefined);
+  }
 
-  protected async verify(): Promise<void> {
+  protected verify(): void {
     this.close();
-    const { UserVerificationDialog } = await insist(
-      () => import('../../account/user-verification/user-verification-dialog'),
-    ).finally(this.loading.raise(null));
-    await this.injector
-      .get(UserVerificationDialog)
-      .show()
-      .catch(() => undefined);
+    this.verification.show().catch(() => undefined);
   }
 
   protected setLanguage(language: Language): void {
