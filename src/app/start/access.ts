@@ -123,16 +123,11 @@ export class Access {
 
   private async askVerification(opening: Opening): Promise<Opening | void> {
     await this.settled();
-    // What wasn't known at first may be by now.
-    if (this.knowsShopper() && this.user.isVerified()) return opening;
-    if (this.knowsShopper()) await this.verification.show().catch(() => undefined);
-    else {
-      await this.config.waitForInit();
-      if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
-      // What can't be read now would be asked for again and again.
-      if (!this.knowsShopper()) return;
-      return opening;
-    }
+    await this.config.waitForInit();
+    if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
+    // What can't be read now would be asked for again and again.
+    if (!this.knowsShopper()) return;
+    if (!this.user.isVerified()) await this.verification.show().catch(() => undefined);
     if (this.user.isVerified()) return opening;
   }
 

@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
-import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
@@ -12,7 +11,6 @@ const PLATFORMS = { android: 1, ios: 2 };
 @Injectable({ providedIn: 'root' })
 export class ForceUpdate {
   private readonly api = inject(Api);
-  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly native = inject(NativeShellService);
   private readonly retailer = inject(Retailer);
@@ -52,7 +50,7 @@ export class ForceUpdate {
     await this.design
       .dialog({
         load: () => import('./app-version-update-dialog/app-version-update-dialog').then(m => m.AppVersionUpdateDialog),
-        inputs: { texts: answer?.AppVersionUpdatePopup, settings: this.config.retailer?.settings },
+        inputs: { texts: answer?.AppVersionUpdatePopup },
         role: 'alertdialog',
         focusOnOpen: false,
         clickOutsideToClose: false,

@@ -1,7 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import type { AppVersionUpdatePopup } from '../../frame/config/retailer';
-import type { Settings } from '../../frame/config/settings';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvIcon } from '../../frame/icons/icon';
 import { Reload } from '../../frame/reload';
@@ -34,7 +33,6 @@ export class AppVersionUpdateDialog {
   private readonly shell = inject(NativeShellService).shell;
   /** The retailer's own; the app's stand in for those that it lacks. */
   readonly texts = input<AppVersionUpdatePopup>();
-  readonly settings = input<Settings>();
 
   protected text(name: keyof AppVersionUpdatePopup): string {
     const { culture } = this.config.language;
@@ -42,7 +40,7 @@ export class AppVersionUpdateDialog {
   }
 
   protected update(): void {
-    const { appleAppId, androidBundleId } = this.settings() ?? {};
+    const { appleAppId, androidBundleId } = this.config.retailer?.settings ?? {};
     if (this.shell?.permissions) {
       if (this.shell.platform === 'ios') window.open(`https://apps.apple.com/app/id${appleAppId}`, '_system');
       else window.open(`https://play.google.com/store/apps/details?id=${androidBundleId}`, '_system');
