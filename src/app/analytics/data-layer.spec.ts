@@ -208,6 +208,7 @@ it('the retailer’s container comes with consent', async () => {
   consent.approvedCookies = { googleAnalytics: true };
   events.emit('tracking.permissions.updated');
   events.emit('tracking.permissions.updated');
+  await settled();
   expect(scripts().map(script => script.getAttribute('src'))).toEqual(['https://tags.example/t.js?id=GTM-1']);
   scripts()[0].remove();
   delete qv.tagManager;
