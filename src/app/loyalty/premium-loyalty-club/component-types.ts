@@ -1,3 +1,18 @@
+type Trait = 'isSortable' | 'isMandatory' | 'isGeneral';
+
+/**
+ * What is mandatory shows whether the retailer has switched it on or not; what is general is the same for members and
+ * everybody else.
+ */
+const kind = (title: string, view: string, ...traits: Trait[]) => ({
+  title,
+  templateUrl: `views/templates/loyalty-page-design-components/${view}`,
+  disabled: false,
+  isSortable: traits.includes('isSortable'),
+  isMandatory: traits.includes('isMandatory'),
+  isGeneral: traits.includes('isGeneral'),
+});
+
 /** The blocks of the configurable loyalty page. */
 export const LOYALTY_PAGE_COMPONENT_TYPES = {
   BY_NAME: {
@@ -17,108 +32,19 @@ export const LOYALTY_PAGE_COMPONENT_TYPES = {
     ACCUMULATION_REDEMPTION: 14,
   },
   BY_VALUE: {
-    1: {
-      disabled: false,
-      title: 'Main Banner',
-      templateUrl: 'views/templates/loyalty-page-design-components/main-banner',
-      isSortable: false,
-      isMandatory: true,
-    },
-    2: {
-      disabled: false,
-      title: 'Marketing Banner',
-      templateUrl: 'views/templates/loyalty-page-design-components/marketing-banner',
-      isSortable: true,
-      isMandatory: true,
-    },
-    3: {
-      disabled: false,
-      title: 'Stores component',
-      templateUrl: 'views/templates/loyalty-page-design-components/stores-component',
-      isSortable: true,
-      isMandatory: true,
-      isGeneral: true,
-    },
-    4: {
-      disabled: false,
-      title: 'Points to Cashback Calculator',
-      templateUrl: 'views/templates/loyalty-page-design-components/points-to-cash-calculator',
-      isSortable: true,
-      isMandatory: false,
-    },
-    5: {
-      disabled: false,
-      title: 'External Services List',
-      templateUrl: 'views/templates/loyalty-page-design-components/external-services-list',
-      isSortable: true,
-      isMandatory: false,
-      isGeneral: true,
-    },
-    6: {
-      disabled: false,
-      title: 'Potential Personal Coupons - Ad image',
-      templateUrl: 'views/templates/loyalty-page-design-components/potential-coupons-component',
-      isSortable: true,
-      isMandatory: true,
-    },
-    7: {
-      disabled: false,
-      title: 'Loyalty specials carousel',
-      templateUrl: 'views/templates/loyalty-page-design-components/loyalty-specials-carousel',
-      isSortable: true,
-      isMandatory: true,
-      isGeneral: true,
-    },
-    8: {
-      disabled: false,
-      title: 'Sign-in / Sign-up Component',
-      templateUrl: 'views/templates/loyalty-page-design-components/sign-in-component',
-      isSortable: false,
-      isMandatory: true,
-    },
-    9: {
-      disabled: false,
-      title: 'Questions and Answers Component',
-      templateUrl: 'views/templates/loyalty-page-design-components/q-and-a-component',
-      isSortable: false,
-      isMandatory: false,
-      isGeneral: true,
-    },
-    10: {
-      disabled: false,
-      title: 'Legal Text',
-      templateUrl: 'views/templates/loyalty-page-design-components/legal-text-component',
-      isSortable: false,
-      isMandatory: false,
-      isGeneral: true,
-    },
-    11: {
-      disabled: false,
-      title: 'Points Accumulation Progress Bar',
-      templateUrl: 'views/templates/loyalty-page-design-components/points-accumulation-progress-bar',
-      isSortable: true,
-      isMandatory: false,
-    },
-    12: {
-      disabled: false,
-      title: 'Personalized Coupons Component',
-      templateUrl: 'views/templates/loyalty-page-design-components/personalized-coupons-component',
-      isSortable: true,
-      isMandatory: true,
-    },
-    13: {
-      disabled: false,
-      title: 'Main Banner (web only)',
-      templateUrl: 'views/templates/loyalty-page-design-components/member-main-banner',
-      isSortable: false,
-      isMandatory: true,
-    },
-    14: {
-      disabled: false,
-      title: 'Accumulation And Redemption History',
-      templateUrl: 'views/templates/loyalty-page-design-components/accumulation-redemption-history',
-      isSortable: true,
-      isMandatory: true,
-    },
-  },
+    1: kind('Main Banner', 'main-banner', 'isMandatory'),
+    2: kind('Marketing Banner', 'marketing-banner', 'isSortable', 'isMandatory'),
+    3: kind('Stores component', 'stores-component', 'isSortable', 'isMandatory', 'isGeneral'),
+    4: kind('Points to Cashback Calculator', 'points-to-cash-calculator', 'isSortable'),
+    5: kind('External Services List', 'external-services-list', 'isSortable', 'isGeneral'),
+    6: kind('Potential Personal Coupons - Ad image', 'potential-coupons-component', 'isSortable', 'isMandatory'),
+    7: kind('Loyalty specials carousel', 'loyalty-specials-carousel', 'isSortable', 'isMandatory', 'isGeneral'),
+    8: kind('Sign-in / Sign-up Component', 'sign-in-component', 'isMandatory'),
+    9: kind('Questions and Answers Component', 'q-and-a-component', 'isGeneral'),
+    10: kind('Legal Text', 'legal-text-component', 'isGeneral'),
+    11: kind('Points Accumulation Progress Bar', 'points-accumulation-progress-bar', 'isSortable'),
+    12: kind('Personalized Coupons Component', 'personalized-coupons-component', 'isSortable', 'isMandatory'),
+    13: kind('Main Banner (web only)', 'member-main-banner', 'isMandatory'),
+    14: kind('Accumulation And Redemption History', 'accumulation-redemption-history', 'isSortable', 'isMandatory'),
+  } as Record<number, ReturnType<typeof kind> | undefined>,
 } as const;

@@ -312,12 +312,10 @@ export class PremiumPage {
   }
 
   private arrange(): PageComponent[] {
-    const kindOf = (type: number) => BY_VALUE[type as keyof typeof BY_VALUE];
     const isShown = ({ type, isActive }: PageComponent) =>
-      !!kindOf(type) &&
-      !kindOf(type).disabled &&
+      BY_VALUE[type]?.disabled === false &&
       type !== BY_NAME.MEMBER_MAIN_BANNER &&
-      (kindOf(type).isMandatory || !!isActive) &&
+      (BY_VALUE[type].isMandatory || !!isActive) &&
       (type !== BY_NAME.POINTS_ACCUMULATION_PROGRESS_BAR || !!this.loyaltyClub?.pointsToCashback);
     return this.designOf(this.userType)
       .filter(isShown)
@@ -327,7 +325,7 @@ export class PremiumPage {
 
   /** Members find what is the same for everybody as it was made for those who aren't. */
   private contentOf({ type, content }: PageComponent): PageContent | undefined {
-    const isGeneral = this.userType !== NON_LOYALTY_MEMBER && 'isGeneral' in BY_VALUE[type as keyof typeof BY_VALUE];
+    const isGeneral = this.userType !== NON_LOYALTY_MEMBER && BY_VALUE[type]?.isGeneral;
     const general = isGeneral && this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
     if (!general) return content;
     return type === BY_NAME.EXTERNAL_SERVICES_LIST ? { ...content, ...general } : general;
