@@ -39,7 +39,7 @@ test.describe('a shop with several clubs', () => {
     await robot.check();
     await button(page, 'Continue').click();
     // The app reloads for the new card, but not before that is read.
-    await expect(page.getByRole('dialog')).toContainText('You can now enjoy the club specials');
+    await expect(page.getByRole('alertdialog')).toContainText('You can now enjoy the club specials');
     const reloaded = page.waitForEvent('load');
     await button(page, 'Back to loyalty clubs').click();
     await reloaded;
@@ -88,7 +88,7 @@ test.describe('a shop with several clubs', () => {
       BirthDate: '1988-04-12',
       retailerLoyaltyClubDriverId: 12,
     });
-    await expect(page.getByRole('dialog')).toContainText('70120000501');
+    await expect(page.getByRole('alertdialog')).toContainText('70120000501');
     // A tap outside is as good as any button.
     const reloaded = page.waitForEvent('load');
     await page.mouse.click(5, 5);

@@ -10,7 +10,7 @@ import { BarcodeScanner } from './barcode-scanner';
 
 it.each([
   { reason: 'cancelled' },
-  { reason: 'notHasPermission', asks: { title: 'Camera access required', text: 'We read barcodes' } },
+  { reason: 'notHasPermission', asks: { title: 'Camera access required', content: 'We read barcodes' } },
   { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
   { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
   { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
@@ -23,7 +23,7 @@ it.each([
     },
   };
   const shell = { barcodeScanner, permissions: { openSettings: vi.fn(), getStatus: async () => 'denied' } };
-  const design = { alert: vi.fn(), dialog: vi.fn((_options: { inputs: object }) => Promise.resolve(true)) };
+  const design = { alert: vi.fn(), confirm: vi.fn((_question: object) => Promise.resolve(true)) };
   const popup = { CameraPermissionPopup: { text: { en: 'We read barcodes' } } };
   useDisplay({ language: EnLanguage } as never);
   TestBed.configureTestingModule({
@@ -38,7 +38,7 @@ it.each([
   expect(await Promise.all([scanner.scan(), scanner.scan()])).toEqual([undefined, undefined]);
   expect(isBackFree).toBe(false);
   expect(TestBed.inject(Root).preventHistoryBack).toBe(false);
-  expect(design.dialog.mock.calls.map(([{ inputs }]) => inputs)).toMatchObject(asks ? [asks] : []);
+  expect(design.confirm.mock.calls.map(([question]) => question)).toMatchObject(asks ? [asks] : []);
   expect(shell.permissions.openSettings).toHaveBeenCalledTimes(asks ? 1 : 0);
   expect(design.alert.mock.calls).toEqual(says ? [[says]] : []);
 });

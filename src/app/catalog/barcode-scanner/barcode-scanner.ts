@@ -84,9 +84,8 @@ export class BarcodeScanner {
     const [title, content] = [text('title'), text('text')];
     // Only the phone app can lead to the settings that decide it.
     if (!shell?.permissions) return this.design.alert({ title, content });
-    const inputs = { title, text: content, allow: text('allowButtonText'), notAllow: text('notAllowButtonText') };
-    const load = () => import('./camera-permission-dialog').then(m => m.CameraPermissionDialog);
-    const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
-    if (await this.design.dialog(options).catch(() => false)) shell.permissions.openSettings();
+    const [ok, cancel] = [text('allowButtonText'), text('notAllowButtonText')];
+    const question = { title, content, ok, cancel, focusOnOpen: false, clickOutsideToClose: false };
+    if (await this.design.confirm(question)) shell.permissions.openSettings();
   }
 }

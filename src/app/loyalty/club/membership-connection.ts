@@ -14,6 +14,7 @@ import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
 import { succeeds } from '../../frame/succeeds';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
@@ -62,10 +63,12 @@ export class MembershipConnection {
       params: { branchId: this.chosen.branch?.id, recaptchaHash },
       data: { ...values, retailerLoyaltyClubDriverId: driver.id },
     });
-    const load = () => import('./after-register').then(m => m.AfterRegister);
-    const next = await this.design.dialog<unknown, 'home' | 'clubs'>({ load }).catch(() => undefined);
-    await this.finish(next === 'home');
-    return next === 'clubs';
+    return this.welcome({
+      title: translate('after_register_title', '!'),
+      content: 'You can now enjoy the club specials',
+      ok: 'to_home_page',
+      cancel: 'BACK TO LOYALTY CLUBS',
+    });
   }
 
   /** Answers whether the shopper wants to see the clubs next. */
@@ -149,12 +152,21 @@ export class MembershipConnection {
       { hideError: true },
     );
     if (!loyaltyId) throw new Error('Failed to register to loyalty club');
-    const load = () => import('./loyalty-congratulations').then(m => m.LoyaltyCongratulations);
-    const inputs = { customerName: fullName(this.user.settings), loyaltyId };
-    // Nothing for the link to the member's card, false for a tap outside.
-    const isDone = await this.design.dialog<unknown, true | undefined>({ load, inputs }).catch(() => false);
-    await this.finish(isDone === true);
-    return isDone === undefined;
+    return this.welcome({
+      title: fullName(this.user.settings) + translate('!'),
+      content: [
+        'Congradulations for joining the customers club',
+        `${translate('Your club member number', ':')} ${loyaltyId}`,
+      ],
+      cancel: 'View club member details',
+    });
+  }
+
+  /** Answers whether the new member wants to see the clubs next, and not the home screen. */
+  private async welcome(message: Parameters<MDesign['confirm']>[0]): Promise<boolean> {
+    const isGoingHome = await this.design.confirm(message);
+    await this.finish(isGoingHome);
+    return !isGoingHome;
   }
 
   /** The shopper's record is read only now: a new card in it reloads the app. */
