@@ -20,7 +20,7 @@ const reachingUp = [
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',
-  'src/app/loyalty/premium-loyalty-club/premium-loyalty-club.ts',
+  'src/app/loyalty/coupon-tile.ts',
   // A free text of an order gets a product under its category, which the tree knows.
   'src/app/orders/edit/order-editing.ts',
   // Past orders are listed, shown and bought again with the tools of the catalogue.

@@ -6,7 +6,6 @@ import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { ProductList } from '../../catalog/lists/product-list/product-list';
-import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
@@ -19,9 +18,8 @@ import { translate } from '../../frame/filters/translate';
 import type { Product } from '../../product/product';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
-import { Coupons } from '../../loyalty/coupons';
 import { Loyalty } from '../../loyalty/loyalty';
-import { SingleCouponContent } from '../../loyalty/single-coupon-content/single-coupon-content';
+import { CouponTile } from '../../loyalty/coupon-tile';
 import type { UserCoupon } from '../../loyalty/types';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
 import { findCashbackClub, takePoints } from '../../payments/cashback';
@@ -60,7 +58,7 @@ interface Section {
 /** A last look before the checkout. Closes with true to go on. */
 @Component({
   selector: 'last-minute-recommendations',
-  imports: [FILTERS, ProductList, QvDialog, SingleCouponContent, SpecialList],
+  imports: [FILTERS, ProductList, QvDialog, CouponTile, SpecialList],
   templateUrl: './last-minute-recommendations.html',
   styleUrl: './last-minute-recommendations.scss',
 })
@@ -68,8 +66,6 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
-  private readonly couponDetails = inject(CouponDetailsDialog);
-  protected readonly coupons = inject(Coupons);
   protected readonly design = inject(MDesign);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly loyalty = inject(Loyalty);
@@ -142,10 +138,6 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
 
   protected goToSection(type: number): void {
     this.element.querySelector(`#section-${type}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
-  }
-
-  protected goToCoupon(coupon: UserCoupon): void {
-    void this.couponDetails.show(coupon);
   }
 
   private get texts(): Partial<Record<string, string>> {

@@ -9,7 +9,6 @@ import { FiltersManager } from '../../catalog/filters/filters-manager';
 import type { SideFilter } from '../../catalog/filters/side-filter';
 import { ToolBar } from '../../catalog/filters/tool-bar/tool-bar';
 import type { FilterOptions, SearchParams } from '../../catalog/lists/search-params';
-import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import type { Aborted } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -18,7 +17,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Coupons } from '../coupons';
-import { SingleCouponContent } from '../single-coupon-content/single-coupon-content';
+import { CouponTile } from '../coupon-tile';
 import type { CouponsAnswer, UserCoupon } from '../types';
 
 /** The type of the coupons that are in the cart and wait for their products. The cart knows them, whatever the back end says. */
@@ -27,20 +26,19 @@ const WAITING = 5;
 /** The shopper's personal coupons, which follow the cart. */
 @Component({
   selector: 'qv-my-coupons',
-  imports: [FILTERS, FormsModule, LoadFailed, QvIcon, SingleCouponContent, ToolBar],
+  imports: [FILTERS, FormsModule, LoadFailed, QvIcon, CouponTile, ToolBar],
   templateUrl: './my-coupons.html',
   styleUrl: './my-coupons.scss',
 })
 export class MyCouponsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly details = inject(CouponDetailsDialog);
   private readonly events = inject(Events);
   private readonly manager = inject(FiltersManager);
   private readonly shopperCoupons = inject(ShopperCoupons);
   private readonly state = inject(StateService);
   protected readonly config = inject(Config);
-  protected readonly service = inject(Coupons);
+  private readonly service = inject(Coupons);
   /** All the shopper's coupons, unless they couldn't be had. */
   readonly couponsData = input<CouponsAnswer>();
 
@@ -115,10 +113,6 @@ export class MyCouponsCtrl implements OnInit {
 
   protected async addCouponToCart(): Promise<void> {
     if (await this.cart.addCoupon(this.couponCode, 'My Coupon')) this.couponCode = '';
-  }
-
-  protected goToCoupon(coupon: UserCoupon): void {
-    void this.details.show(coupon);
   }
 
   /** A newer list takes the place of one that is on its way. With `refresh` what there is to choose from comes anew, too. */

@@ -1,12 +1,10 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
-import { CouponDetailsDialog } from '../../catalog/specials/coupon-details-dialog';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
-import { Coupons } from '../coupons';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
-import { SingleCouponContent } from '../single-coupon-content/single-coupon-content';
+import { CouponTile } from '../coupon-tile';
 import { LOYALTY_PAGE_COMPONENT_TYPES } from './component-types';
 import { ExternalServicesList } from './external-services-list/external-services-list';
 import { PointsAccumulationProgressBar } from './points-accumulation-progress-bar/points-accumulation-progress-bar';
@@ -24,7 +22,7 @@ import { PremiumPage } from './premium-page';
     PointsAccumulationProgressBar,
     PointsToCashCalculator,
     QvIcon,
-    SingleCouponContent,
+    CouponTile,
     UISref,
   ],
   providers: [PremiumPage],
@@ -33,8 +31,6 @@ import { PremiumPage } from './premium-page';
 })
 export class PremiumLoyaltyClubCtrl {
   private readonly params = inject(StateService).params;
-  protected readonly coupons = inject(Coupons);
-  protected readonly details = inject(CouponDetailsDialog);
   protected readonly page = inject(PremiumPage);
   protected readonly types = LOYALTY_PAGE_COMPONENT_TYPES.BY_NAME;
   protected isLoading = true;
