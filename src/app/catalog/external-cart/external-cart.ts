@@ -33,7 +33,7 @@ export class ExternalCartCtrl {
   private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   protected readonly config = inject(Config);
-  protected readonly context = inject(Products).productsEditContext([]);
+  protected readonly context = inject(Products).productsEditContext();
   readonly externalCartLines = input.required<ExternalCart>();
   /** What the other site calls itself. */
   readonly externalName = input<string>();

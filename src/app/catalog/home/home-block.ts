@@ -3,7 +3,6 @@ import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
-import type { Product } from '../../product/product';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { Links } from '../../frame/routing/links';
@@ -21,7 +20,7 @@ import {
 import { HomeItem, HomeItemPages, HomeItems } from './home-items';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
-import { Products, ProductsEditContext } from '../lists/products';
+import { Products } from '../lists/products';
 import type { SearchFilters } from '../lists/search-params';
 import { QvSpecialTile } from '../specials/special-tile/special-tile';
 
@@ -48,7 +47,6 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly dataLayer = inject(DataLayer);
   private readonly destroyed = inject(DestroyRef);
   private readonly permanent = inject(PermanentFilters);
-  private readonly service = inject(Products);
   private readonly finder = inject(HomeItems);
 
   readonly component = input.required<HomePageComponent>();
@@ -72,12 +70,10 @@ export class HomeBlock implements OnInit, DoCheck {
   protected failed = false;
   /** At first only what fits the screen is drawn. */
   protected drawn = Math.ceil(innerWidth / WIDEST);
-  protected productsContext!: ProductsEditContext;
+  protected readonly productsContext = inject(Products).productsEditContext();
 
   /** What follows the last product of a strip. */
   private readonly end = viewChild('end', { read: NearScreen });
-  /** Of the strip; one list for good, that the products' tiles share. */
-  private readonly products: Product[] = [];
   private pages!: HomeItemPages;
   private total?: number;
   private running?: Promise<void>;
@@ -90,7 +86,6 @@ export class HomeBlock implements OnInit, DoCheck {
       return;
     }
     this.pages = this.finder.open(component, this.filters());
-    this.productsContext = this.service.productsEditContext(this.products);
     if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reset(), this.destroyed);
     void this.loadCarouselItems();
   }
@@ -131,7 +126,6 @@ export class HomeBlock implements OnInit, DoCheck {
       const products = items.flatMap(({ product }) => product ?? []);
       this.cart.showProducts(products);
       setProductIndexPosition(products);
-      this.products.push(...products);
       this.items.push(...items);
       // An answer without items would be asked for without end.
       this.total = items.length ? total : this.items.length;
@@ -148,7 +142,6 @@ export class HomeBlock implements OnInit, DoCheck {
   private async reset(): Promise<void> {
     while (this.running) await this.running;
     this.items = [];
-    this.products.length = 0;
     this.total = undefined;
     this.hasNoItems = false;
     this.isLoadingItems = true;

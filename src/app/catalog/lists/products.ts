@@ -8,16 +8,17 @@ import type { SearchParams } from './search-params';
 
 /** What the tiles of one list do; one tile at a time shows its stepper. */
 export class ProductsEditContext {
-  constructor(
-    private readonly cart: Cart,
-    private readonly products: readonly Product[],
-  ) {}
+  /** Whose stepper was opened last. */
+  private open?: Product;
+
+  constructor(private readonly cart: Cart) {}
 
   /** Opens or closes a tile's stepper. `focus` moves to its "+". */
   toggleView(product: Product, focus = false): void {
     (document.activeElement as HTMLElement | null)?.blur();
     const isOpen = !product.editState;
-    for (const each of this.products) each.editState = false;
+    if (this.open) this.open.editState = false;
+    this.open = product;
     product.editState = isOpen;
     if (!isOpen || !focus) return;
     const plus = `#line_quantity_${product.id} .product-action.action-increase`;
@@ -53,8 +54,8 @@ export class Products {
   private readonly cart = inject(Cart);
   private readonly tagClauses = inject(TagClauses);
 
-  productsEditContext(products: readonly Product[]): ProductsEditContext {
-    return new ProductsEditContext(this.cart, products);
+  productsEditContext(): ProductsEditContext {
+    return new ProductsEditContext(this.cart);
   }
 
   /** Narrows the query to the tags by which the whole shop is filtered. */

@@ -24,9 +24,8 @@ import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
 import { ProductTagRelation, isProductTagRelationActive } from '../../product/product-tag';
 import { ProductTagPipe } from '../../product/product-tags';
-import { setProductIndexPosition } from '../lists/index-position';
-import { QvProductTile } from '../lists/product-tile/product-tile';
-import { Products, ProductsEditContext } from '../lists/products';
+import { ProductList } from '../lists/product-list/product-list';
+import { Products } from '../lists/products';
 import { AddToList } from '../shopping-lists/add-to-list';
 import { QvPromotion } from '../specials/promotion/promotion';
 import { productHasClubSpecial } from '../../product/running-specials';
@@ -57,11 +56,11 @@ declare module '../../frame/events' {
     OutOfStock,
     PRODUCT_FILTERS,
     ProductDetails,
+    ProductList,
     ProductTagPipe,
     QvIcon,
     QvLineQuantity,
     QvPrice,
-    QvProductTile,
     QvPromotion,
     QvSaleIcon,
     QvSpecialDisclaimer,
@@ -111,7 +110,6 @@ export class ProductPage implements OnInit {
   protected previous?: Product;
   protected next?: Product;
   protected similar?: SimilarProducts;
-  protected similarContext!: ProductsEditContext;
   /** It names the dialog. */
   protected readonly nameId = `${inject(DialogRef).id}-title`;
 
@@ -123,7 +121,7 @@ export class ProductPage implements OnInit {
     const product = this.product();
     const { branch, productTagsData = [] } = product;
     // What costs the same by the case is sold by the case only, also to who comes by a link.
-    this.products.productsEditContext([product]).isTwoModes(product);
+    this.products.productsEditContext().isTwoModes(product);
     this.cart.showProducts([product]);
     const choose = () => (this.selectedPropertyValueId ??= this.valueInCart);
     choose();
@@ -155,11 +153,7 @@ export class ProductPage implements OnInit {
     if (this.menuProduct()) {
       for (const each of similar.products) each.image = { url: IMAGES_PATHS.RESTAURANT_MENU_ITEM_ICON };
     }
-    this.similarContext = this.products.productsEditContext(similar.products);
     this.similar = similar;
-    const { products } = similar;
-    setProductIndexPosition(products);
-    if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
   private tell(product: Product): void {

@@ -19,7 +19,7 @@ it.each([
   const milk = product(1, { salePrice: 8 });
   const fixture = TestBed.createComponent(QvProductTile);
   fixture.componentRef.setInput('product', milk);
-  fixture.componentRef.setInput('productsContext', new ProductsEditContext(cart, [milk]));
+  fixture.componentRef.setInput('productsContext', new ProductsEditContext(cart));
   if (isSpecial) fixture.componentRef.setInput('special', { id: 5, names: {} });
   fixture.detectChanges();
   const prices: HTMLElement[] = [...fixture.nativeElement.querySelectorAll('.price')];

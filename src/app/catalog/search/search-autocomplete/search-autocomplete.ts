@@ -28,7 +28,7 @@ import { Root } from '../../../frame/root';
 import { QvFocusManagement } from '../../../frame/widgets/focus-management';
 import { TagClauses } from '../../filters/tag-clauses';
 import { QvProductTile } from '../../lists/product-tile/product-tile';
-import { Products, ProductsEditContext } from '../../lists/products';
+import { Products } from '../../lists/products';
 import { searchFilters } from '../../lists/search-params';
 
 /** A category or brand that fits the typed text, or its bare name. */
@@ -83,7 +83,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly panel = viewChild.required<ElementRef<HTMLElement>>('panel');
   private readonly root = inject(Root);
-  private readonly service = inject(Products);
   private readonly state = inject(StateService);
   private readonly transitions = inject(TransitionService);
   private readonly session = inject(Session);
@@ -103,7 +102,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   /** The answer is one to a text long enough to search for. */
   protected isSearchResult = false;
   protected products: Product[] = [];
-  protected productsContext?: ProductsEditContext;
+  protected readonly productsContext = inject(Products).productsEditContext();
   private isFieldFocused = false;
   private isPanelFocused = false;
   /** The shopper chose something and hasn't come back to the field since. */
@@ -266,7 +265,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.products = this.cart.showProducts(products ?? items);
     const context = { searchTerm: query, resultsCount: this.products.length };
     for (const product of this.products) product.itemsData = context;
-    this.productsContext = this.service.productsEditContext(this.products);
     setLiveAlert('Found X results for your search', this.products.length);
   }
 }

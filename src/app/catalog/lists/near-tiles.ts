@@ -1,0 +1,68 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, TemplateRef, input } from '@angular/core';
+import { NearScreen } from '../../frame/widgets/near-screen';
+
+const TOGETHER = 6;
+
+/**
+ * A list's tiles, of which only those near the screen exist:
+ *
+ *     <near-tiles [items]="products" [tile]="tile" />
+ *     <ng-template #tile let-product let-index="index">...</ng-template>
+ */
+@Component({
+  selector: 'near-tiles',
+  imports: [NearScreen, NgTemplateOutlet],
+  template: `
+    @for (from of starts; track from) {
+      <div class="tiles" [nearScreen]="!from" #group="nearScreen">
+        @if (group.near) {
+          @for (item of itemsFrom(from); track item) {
+            <ng-container
+              [ngTemplateOutlet]="tile()"
+              [ngTemplateOutletContext]="{ $implicit: item, index: from + $index }"
+            />
+          }
+        }
+      </div>
+    } @empty {
+      @if (isLoading()) {
+        <div class="tiles" aria-hidden="true">
+          @for (tile of [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]; track tile) {
+            <div class="skeleton tile"></div>
+          }
+        </div>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      container-type: inline-size;
+    }
+
+    .tiles {
+      margin-block-end: var(--s2);
+    }
+  `,
+})
+export class NearTiles<T> {
+  /** Screens add to the list that they gave. */
+  readonly items = input.required<readonly T[]>();
+  readonly tile = input.required<TemplateRef<{ $implicit: T; index: number }>>();
+  readonly limitTo = input<number>();
+  /** Shows placeholders until there are items. */
+  readonly isLoading = input(false);
+
+  private get length(): number {
+    return Math.min(this.items().length, this.limitTo() ?? Infinity);
+  }
+
+  protected get starts(): number[] {
+    return Array.from({ length: Math.ceil(this.length / TOGETHER) }, (_, group) => group * TOGETHER);
+  }
+
+  protected itemsFrom(start: number): readonly T[] {
+    return this.items().slice(start, Math.min(start + TOGETHER, this.length));
+  }
+}
