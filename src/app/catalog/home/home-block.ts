@@ -37,7 +37,7 @@ const SETTLED_MS = 1000;
   templateUrl: './home-block.html',
   styleUrl: './home-block.scss',
   host: {
-    '[hidden]': 'hasNoItems',
+    '[hidden]': 'total === 0',
     '[class]': 'shape',
     '[style.background-color]': 'component().backgroundColor',
   },
@@ -63,10 +63,8 @@ export class HomeBlock implements OnInit, DoCheck {
   protected readonly isTitleAsItem = isTitleAsItem;
 
   protected items: HomeItem[] = [];
-  /** Until the first items are in. */
-  protected isLoadingItems = true;
-  /** There is nothing to show. */
-  protected hasNoItems = false;
+  /** Unknown until the first items are in. */
+  protected total?: number;
   protected failed = false;
   /** At first only what fits the screen is drawn. */
   protected drawn = Math.ceil(innerWidth / WIDEST);
@@ -75,14 +73,12 @@ export class HomeBlock implements OnInit, DoCheck {
   /** What follows the last product of a strip. */
   private readonly end = viewChild('end', { read: NearScreen });
   private pages!: HomeItemPages;
-  private total?: number;
   private running?: Promise<void>;
 
   ngOnInit(): void {
     const component = this.component();
     if (!isCarouselComponent(component)) {
-      this.isLoadingItems = false;
-      this.hasNoItems = !component.items?.length;
+      this.total = component.items?.length ?? 0;
       return;
     }
     this.pages = this.finder.open(component, this.filters());
@@ -102,7 +98,7 @@ export class HomeBlock implements OnInit, DoCheck {
 
   /** Its first items are in, or can't be had now. */
   get isSettled(): boolean {
-    return !this.isLoadingItems || this.failed;
+    return this.total !== undefined || this.failed;
   }
 
   protected get hasMore(): boolean {
@@ -127,11 +123,9 @@ export class HomeBlock implements OnInit, DoCheck {
       this.cart.showProducts(products);
       setProductIndexPosition(products);
       this.items.push(...items);
+      if (this.total === undefined) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
       // An answer without items would be asked for without end.
       this.total = items.length ? total : this.items.length;
-      this.hasNoItems = !this.total;
-      if (this.isLoadingItems) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
-      this.isLoadingItems = false;
       if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
     } catch {
       this.failed = true;
@@ -143,8 +137,6 @@ export class HomeBlock implements OnInit, DoCheck {
     while (this.running) await this.running;
     this.items = [];
     this.total = undefined;
-    this.hasNoItems = false;
-    this.isLoadingItems = true;
     this.pages.reset();
     await this.loadCarouselItems();
   }

@@ -84,20 +84,17 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     const { era } = this;
     this.loading = true;
     this.failed = false;
-    try {
-      const page = await this.getPage(this.received);
-      if (era === this.era) {
-        this.listed?.(page, this.received);
-        this.total = page.total;
-        const length = this.add(page);
-        this.received += length;
-        this.ended = !length || (this.endsAtTotal && this.received >= page.total);
-      }
-    } catch {
-      // What follows the list says so, and offers to try again.
-      if (era === this.era) this.failed = true;
-    }
-    if (era === this.era) this.loading = false;
+    const page = await this.getPage(this.received).catch(() => undefined);
+    if (era !== this.era) return;
+    this.loading = false;
+    // What follows the list says so, and offers to try again.
+    this.failed = !page;
+    if (!page) return;
+    this.listed?.(page, this.received);
+    this.total = page.total;
+    const length = this.add(page);
+    this.received += length;
+    this.ended = !length || (this.endsAtTotal && this.received >= page.total);
   }
 
   private keep(): Kept<Item> | undefined {

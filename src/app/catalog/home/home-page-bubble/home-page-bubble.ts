@@ -38,7 +38,6 @@ export class HomePageBubble {
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
 
-  protected showBubble = false;
   /** For the shopper's order, so that nothing moves when it comes. */
   protected isWaiting = false;
   protected readonly hadOrder = localStorage.getItem(HAD_ORDER) === 'true';
@@ -46,7 +45,6 @@ export class HomePageBubble {
   protected hpMessages: Record<number, Message> = {};
   /** 0 the order, 1 the message. */
   protected currentNum = 0;
-  private messages: Message[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private nextTry?: ReturnType<typeof setTimeout>;
   private startX = 0;
@@ -74,6 +72,10 @@ export class HomePageBubble {
     return this.hpMessages[this.config.language.id];
   }
 
+  protected get showBubble(): boolean {
+    return this.hasOrder || (!!this.message && !isClosed);
+  }
+
   /** With two pages, forward and back are the same step. */
   protected flip(): void {
     this.currentNum = 1 - this.currentNum;
@@ -82,7 +84,6 @@ export class HomePageBubble {
 
   protected close(): void {
     isClosed = true;
-    this.showBubble = false;
   }
 
   protected grab(event: TouchEvent): void {
@@ -102,33 +103,21 @@ export class HomePageBubble {
     try {
       // At once where that can be, as the screen below it would move.
       const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
-      this.messages = retailer.homePageMessages ?? [];
+      const messages = retailer.homePageMessages ?? [];
+      this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));
       const order = asked && (await asked);
       const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
       if (this.destroyRef.destroyed) return;
       if (isOpen) this.orders.lastOrder = order;
       if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
-      this.show(isOpen);
+      this.hasOrder = isOpen;
+      this.restart();
     } catch (error) {
       if (this.destroyRef.destroyed) return;
-      this.show(this.hasOrder);
       clearTimeout(this.nextTry);
       if (isOutage(error)) this.nextTry = setTimeout(() => void this.refresh(), ASK_AGAIN_AFTER);
     }
     this.isWaiting = false;
-  }
-
-  private show(hasOrder: boolean): void {
-    const { messages } = this;
-    if (!hasOrder && (!messages.length || isClosed)) {
-      this.hasOrder = false;
-      this.showBubble = false;
-      return;
-    }
-    this.showBubble = true;
-    this.hasOrder = hasOrder;
-    this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));
-    this.restart();
   }
 
   private restart(): void {

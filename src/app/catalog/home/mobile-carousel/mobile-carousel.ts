@@ -14,20 +14,16 @@ const MIN_SHORT_CUTS_DISPLAY = 4;
   styleUrl: './mobile-carousel.scss',
 })
 export class QvMobileCarousel {
-  readonly qvModel = input<{ data: HomePageComponent }[]>();
+  readonly qvModel = input.required<{ data: HomePageComponent }[]>();
   readonly qvShowTop = input(false);
   protected readonly links = inject(Links);
   protected readonly most = MIN_SHORT_CUTS_DISPLAY;
   protected readonly name = name;
   protected readonly innerUrl = innerUrl;
-  private shown: HomePageComponent[] = [];
 
-  /** While the list is being fetched anew, the rows stay. */
   protected get carousels(): HomePageComponent[] {
-    const components = this.qvModel();
-    if (components?.length) {
-      this.shown = components.map(each => each.data).filter(each => !!each.isPlaceOnTop === this.qvShowTop());
-    }
-    return this.shown;
+    return this.qvModel()
+      .map(({ data }) => data)
+      .filter(({ isPlaceOnTop = false }) => isPlaceOnTop === this.qvShowTop());
   }
 }
