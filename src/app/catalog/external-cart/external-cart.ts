@@ -42,6 +42,12 @@ export class ExternalCartCtrl {
   private isAdded = false;
   protected readonly close = () => void this.urlDialogs.backClose();
 
+  /** What the branch doesn't sell comes last. */
+  protected get lines(): ExternalLine[] {
+    const { cartLines, cartLinesMissing } = this.externalCartLines();
+    return [...cartLines, ...cartLinesMissing];
+  }
+
   protected addProductToCart(line: ExternalLine): void {
     const { product, quantity } = line;
     if (line.editState || this.cart.checkHeavyLimitBeforeAddLine({ product, quantity })) return;
