@@ -30,13 +30,52 @@ const PIECES: Record<string, number> = {
 @Component({
   selector: 'view-360-loading-animation',
   template: `
-    <div class="loader" [class]="name()" [style.color]="colour()" [style.--count]="pieces().length">
+    <div [class]="name()" [style.color]="colour()">
       @for (piece of pieces(); track piece) {
         <i [style.--at]="piece"></i>
       }
     </div>
   `,
-  styleUrl: './loading-animation.scss',
+  styles: `
+    :host {
+      position: absolute;
+      inset: 0;
+      display: grid;
+      place-items: center;
+      background: rgb(255 255 255 / 50%);
+      pointer-events: none;
+    }
+
+    /* Balls, lines or squares, as the name says, of which three stand in a row. They shrink one after the other. */
+    div {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 4px;
+      max-width: 50px;
+    }
+
+    i {
+      width: 14px;
+      height: 14px;
+      background: currentcolor;
+      animation: shrink 0.9s calc(var(--at) * 0.12s) ease-in-out infinite alternate;
+
+      [class*='ball'] > & {
+        border-radius: 50%;
+      }
+
+      [class*='line'] > & {
+        width: 4px;
+        height: 32px;
+      }
+    }
+
+    @keyframes shrink {
+      to {
+        transform: scale(0.3);
+      }
+    }
+  `,
 })
 export class View360LoadingAnimation {
   readonly name = input.required<string>();
