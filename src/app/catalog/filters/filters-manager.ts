@@ -184,22 +184,27 @@ export class FiltersManager {
     return filter;
   }
 
-  /** A selected value that the list doesn't have would leave it empty for no reason that shows: it is dropped. */
   private async load(
     filter: SideFilter,
     options: Options,
     items: (options: FilterOptions) => FilterItem[] | Promise<FilterItem[]>,
   ): Promise<void> {
-    try {
-      filter.items = await items(await options);
-    } catch {
-      return;
-    }
+    const found = await options.then(items).catch(() => undefined);
+    if (found) this.offer(filter, found);
+  }
+
+  /**
+   * Lets the shopper choose from these. A selected value that isn't among them would leave the list empty for no reason
+   * that shows: it is dropped. Answers whether one was, for which the screen loads its list anew.
+   */
+  offer(filter: SideFilter, items: FilterItem[]): boolean {
+    filter.items = items;
     const isForAll = (id: number) => !!filter.isPermanent && this.permanent.hasProductTagFilter(id);
     const known = filter.selected.filter(id => isForAll(id) || filter.items.some(({ value }) => value === id));
-    if (known.length === filter.selected.length) return;
+    if (known.length === filter.selected.length) return false;
     filter.selected = known;
-    await filter.changed?.();
+    void filter.changed?.();
+    return true;
   }
 }
 

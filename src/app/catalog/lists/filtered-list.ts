@@ -13,7 +13,7 @@ export abstract class FilteredList {
   protected readonly manager = inject(FiltersManager);
   protected readonly state = inject(StateService);
 
-  protected abstract readonly pages: ListPages;
+  protected abstract readonly pages: Pick<ListPages, 'start' | 'reset'>;
   private readonly toolBar = viewChild.required(ToolBar);
   protected filters: SideFilter[] = [];
   protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};

@@ -1,13 +1,11 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { RawParams, StateService, Transition } from '@uirouter/angular';
 import { ShopperCoupons } from '../shopper-coupons';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import type { CartLine } from '../../cart/types';
-import { FiltersManager } from '../../catalog/filters/filters-manager';
-import type { SideFilter } from '../../catalog/filters/side-filter';
 import { ToolBar } from '../../catalog/filters/tool-bar/tool-bar';
+import { FilteredList } from '../../catalog/lists/filtered-list';
 import type { FilterOptions, SearchParams } from '../../catalog/lists/search-params';
 import type { Aborted } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -30,18 +28,17 @@ const WAITING = 5;
   templateUrl: './my-coupons.html',
   styleUrl: './my-coupons.scss',
 })
-export class MyCouponsCtrl implements OnInit {
+export class MyCouponsCtrl extends FilteredList implements OnInit {
   protected readonly cart = inject(Cart);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
-  private readonly manager = inject(FiltersManager);
   private readonly shopperCoupons = inject(ShopperCoupons);
-  private readonly state = inject(StateService);
   protected readonly config = inject(Config);
   private readonly service = inject(Coupons);
   /** All the shopper's coupons, unless they couldn't be had. */
   readonly couponsData = input<CouponsAnswer>();
 
+  /** All of them come at once. */
+  protected readonly pages = { start: () => this.start(), reset: () => this.loadCoupons() };
   protected readonly poster = IMAGES_PATHS.MY_COUPONS_POSTER;
   protected coupons: UserCoupon[] = [];
   /** Those that there were when the list was last shown whole. */
@@ -51,8 +48,6 @@ export class MyCouponsCtrl implements OnInit {
   protected failed = false;
   protected couponFilter?: string;
   protected couponCode = '';
-  protected sideMenuFilters: SideFilter[] = [];
-  private types!: SideFilter;
   /** The list is that of a search. */
   private isClickedSearchBtn = false;
   /** The next answer also says what there is to choose from. */
@@ -61,36 +56,24 @@ export class MyCouponsCtrl implements OnInit {
   private couponReceived = false;
 
   async ngOnInit(): Promise<void> {
-    const { destroyRef, events, manager } = this;
+    const { destroyed, events, manager } = this;
     const noted = ({ lines }: { lines: CartLine[] }) => {
       if (lines[0]?.type === CART_LINE_TYPES.COUPON) this.couponReceived = true;
     };
-    events.on('cart.lines.add', noted, destroyRef);
-    events.on('cart.lines.remove', noted, destroyRef);
-    events.on('cart.update.complete', () => this.followCart(), destroyRef);
+    events.on('cart.lines.add', noted, destroyed);
+    events.on('cart.lines.remove', noted, destroyed);
+    events.on('cart.update.complete', () => this.followCart(), destroyed);
 
     const known = this.couponsData();
     this.all = known?.coupons ?? [];
     const options = Promise.resolve(known ? this.options(known) : { tags: [], categories: [] });
-    this.types = manager.getTypesFilter(options, 'type.id');
-    this.sideMenuFilters = [this.types, manager.getCategoriesFilter(options, 'category.id')];
-    await manager.setFiltersFromUrl(this.sideMenuFilters, this.state.params['filters']);
-    // What is chosen and isn't there is given up.
-    for (const filter of this.sideMenuFilters) filter.changed = () => this.onFiltersChange();
-    if (known && !this.isNarrowed) this.show(known);
+    await this.show([manager.getTypesFilter(options, 'type.id'), manager.getCategoriesFilter(options, 'category.id')]);
+  }
+
+  private async start(): Promise<void> {
+    const known = this.couponsData();
+    if (known && !this.isNarrowed) this.take(known);
     else await this.loadCoupons(!known);
-  }
-
-  /** "Back" and links may change only the filters. */
-  async uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
-    if (this.manager.isOwnChange(transition) || !('filters' in changed)) return;
-    await this.manager.setFiltersFromUrl(this.sideMenuFilters, this.state.params['filters']);
-    await this.loadCoupons();
-  }
-
-  protected async onFiltersChange(): Promise<void> {
-    void this.manager.setFiltersToUrl(this.sideMenuFilters);
-    await this.loadCoupons();
   }
 
   protected searchCoupon(text = ''): void {
@@ -121,12 +104,12 @@ export class MyCouponsCtrl implements OnInit {
     this.loadingCoupons = true;
     this.failed = false;
     const params: SearchParams = {};
-    for (const filter of this.sideMenuFilters) filter.parse(params);
+    for (const filter of this.filters) filter.parse(params);
     try {
       const { couponFilter: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
-      if (this.destroyRef.destroyed) return;
-      this.show(answer);
+      if (this.destroyed.destroyed) return;
+      this.take(answer);
       if (this.isRefreshing) this.refresh(answer);
     } catch (error) {
       if ((error as Partial<Aborted>).aborted) return;
@@ -136,10 +119,10 @@ export class MyCouponsCtrl implements OnInit {
   }
 
   private get isNarrowed(): boolean {
-    return this.sideMenuFilters.some(({ selected }) => selected.length);
+    return this.filters.some(({ selected }) => selected.length);
   }
 
-  private show({ coupons, points, totalCoupons }: CouponsAnswer): void {
+  private take({ coupons, points, totalCoupons }: CouponsAnswer): void {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
@@ -150,18 +133,12 @@ export class MyCouponsCtrl implements OnInit {
     this.events.emit('numberOfCouponsChanged', totalCoupons);
   }
 
-  /** What is chosen and isn't there any more would leave the list empty for no reason that shows. */
   private refresh(answer: CouponsAnswer): void {
-    const [types, categories] = this.sideMenuFilters;
+    const [types, categories] = this.filters;
     const options = this.options(answer);
     this.isRefreshing = false;
-    types.items = this.manager.getTypesFilterPlain(options);
-    categories.items = this.manager.getCategoriesFilterPlain(options);
-    const before = [...types.selected, ...categories.selected].length;
-    for (const filter of this.sideMenuFilters) {
-      filter.selected = filter.selected.filter(id => filter.items.some(({ value }) => value === id));
-    }
-    if ([...types.selected, ...categories.selected].length < before) void this.onFiltersChange();
+    this.manager.offer(types, this.manager.getTypesFilterPlain(options));
+    this.manager.offer(categories, this.manager.getCategoriesFilterPlain(options));
   }
 
   private options({ tags, categories }: CouponsAnswer): FilterOptions {
@@ -179,14 +156,13 @@ export class MyCouponsCtrl implements OnInit {
 
   /** Asks for the list only when the cart's coupons have changed, which the list itself never does. */
   private followCart(): void {
-    const { types, waiting } = this;
+    const [types] = this.filters;
+    const { waiting } = this;
     const before = types.items.find(({ value }) => value === WAITING)?.count;
     if (!this.couponReceived && before === waiting[0]?.count) return;
     this.couponReceived = false;
-    types.items = types.items.filter(({ value }) => value !== WAITING);
-    types.items.push(...this.manager.getTypesFilterPlain({ tags: waiting }));
-    if (waiting.length || !types.selected.includes(WAITING)) return void this.loadCoupons();
-    types.selected = types.selected.filter(id => id !== WAITING);
-    void this.onFiltersChange();
+    const others = types.items.filter(({ value }) => value !== WAITING);
+    const isReloading = this.manager.offer(types, [...others, ...this.manager.getTypesFilterPlain({ tags: waiting })]);
+    if (!isReloading) void this.loadCoupons();
   }
 }
