@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { HomeBlock } from '../../catalog/home/home-block';
 import type { HomePageComponent } from '../../catalog/home/home-component';
 import { OfferPages } from '../../catalog/lists/offer-pages';
@@ -7,7 +7,6 @@ import type { SearchFilters } from '../../catalog/lists/search-params';
 import { Offers } from '../../catalog/specials/offers';
 import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
-import { Events } from '../../frame/events';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
@@ -39,10 +38,6 @@ const PAGE = 10;
       display: block;
     }
 
-    special-list {
-      display: block;
-    }
-
     h2 {
       padding: var(--s4) var(--s3) var(--s3);
 
@@ -58,8 +53,6 @@ const PAGE = 10;
 })
 export class LoyaltySpecialsListCtrl implements OnInit {
   private readonly config = inject(Config);
-  private readonly destroyed = inject(DestroyRef);
-  private readonly events = inject(Events);
   private readonly offers = inject(Offers);
   /** The name of the club on whose screen the list stands. */
   readonly clubName = input<string>();
@@ -77,16 +70,16 @@ export class LoyaltySpecialsListCtrl implements OnInit {
   ngOnInit(): void {
     const component = this.component();
     if (!component) return void this.pages.start();
-    const { titleColor: mainColor } = component.content ?? {};
-    this.strip = { typeId: QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL, names: {}, mainColor };
-    this.nameStrip(component);
-    this.events.on('config.language.set', () => this.nameStrip(component), this.destroyed);
-  }
-
-  private nameStrip({ content }: SpecialsCarousel): void {
-    if (!content?.isTitleTextOn) return;
-    const title = name(content.titleText) || translate('Loyalty members enjoy the variety of promotions');
-    this.strip!.names = { [this.config.language.id]: { title } };
+    const { isTitleTextOn, titleText, titleColor } = component.content ?? {};
+    const { config } = this;
+    this.strip = {
+      typeId: QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL,
+      mainColor: titleColor,
+      get names() {
+        const title = name(titleText) || translate('Loyalty members enjoy the variety of promotions');
+        return isTitleTextOn ? { [config.language.id]: { title } } : {};
+      },
+    };
   }
 
   protected get heading(): string {
