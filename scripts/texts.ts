@@ -26,6 +26,7 @@ class Translated extends CombinedRecursiveAstVisitor {
 
   override visitPipe(pipe: BindingPipe): void {
     if (pipe.name === 'translate') this.texts(pipe.exp);
+    if (pipe.name === 'retailerText') pipe.args.forEach(each => this.texts(each));
     super.visitPipe(pipe, undefined);
   }
 
@@ -45,7 +46,7 @@ const template = (text: string, file: string) =>
   parseTemplate(text, file).nodes.forEach(node => new Translated(file).visit(node));
 
 /** Calls whose texts are translated, and fields that hold texts to translate. */
-const CALLS = /^(translate|alert|confirm|setLiveAlert)$/;
+const CALLS = /^(translate|getTextByLangAndReplaceParams|alert|confirm|setLiveAlert)$/;
 const FIELDS = /^(title|content|buttonText|ok|cancel|label|placeholder|message)$/;
 
 function code(node: ts.Node, file: string, isText = false): void {

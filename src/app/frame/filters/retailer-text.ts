@@ -1,3 +1,4 @@
+import { Pipe, PipeTransform } from '@angular/core';
 import type { Culture } from '../../translations/languages';
 import { display } from './display';
 import { translate } from './translate';
@@ -8,11 +9,17 @@ import { translate } from './translate';
  */
 export function getTextByLangAndReplaceParams(
   texts: Partial<Record<Culture, string>> | undefined,
-  fallbackKey: string,
+  fallbackKey = '',
   replacements: { key: string; value: string | number }[] = [],
 ): string {
   return replacements.reduce(
     (text, { key, value }) => text.replace(key, () => String(value)),
     texts?.[display.language.culture] || translate(fallbackKey),
   );
+}
+
+/** `{{ content.titleText | retailerText: 'My coupons' }}` */
+@Pipe({ name: 'retailerText', pure: false })
+export class RetailerTextPipe implements PipeTransform {
+  readonly transform = getTextByLangAndReplaceParams;
 }

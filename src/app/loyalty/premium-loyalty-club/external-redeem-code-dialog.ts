@@ -1,21 +1,17 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { Config } from '../../frame/config/config';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { RetailerTextPipe } from '../../frame/filters/retailer-text';
 import { QvBarcode } from '../../frame/widgets/barcode';
 import type { PageContent } from '../types';
 
 /** The code with which a member pays elsewhere. */
 @Component({
   selector: 'external-redeem-code-dialog',
-  imports: [QvBarcode, QvDialog, TranslatePipe],
+  imports: [QvBarcode, QvDialog, RetailerTextPipe],
   template: `
     @let texts = content();
-    @let culture = config.language.culture;
     <qv-dialog
-      [heading]="
-        texts.isButtonTextOn ? texts.buttonText?.[culture] || ('Your personal payment code' | translate) : undefined
-      "
+      [heading]="texts.isButtonTextOn ? (texts.buttonText | retailerText: 'Your personal payment code') : undefined"
     >
       <div class="code" [style.color]="texts.popupColor">
         @if (picture(); as picture) {
@@ -24,7 +20,7 @@ import type { PageContent } from '../types';
         <qv-barcode [text]="code()" />
         @if (texts.isPopupTextOn) {
           <p>
-            {{ texts.popupText?.[culture] || ('The code is only valid for the next 30 minutes' | translate) }}
+            {{ texts.popupText | retailerText: 'The code is only valid for the next 30 minutes' }}
           </p>
         }
       </div>
@@ -45,7 +41,6 @@ import type { PageContent } from '../types';
   `,
 })
 export class ExternalRedeemCodeDialog {
-  protected readonly config = inject(Config);
   readonly code = input.required<string>();
   readonly content = input.required<PageContent>();
   readonly picture = input<string>();

@@ -2,6 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
+import { RetailerTextPipe } from '../../frame/filters/retailer-text';
 import { QvIcon } from '../../frame/icons/icon';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import { CouponTile } from '../coupon-tile';
@@ -22,6 +23,7 @@ import { PremiumPage } from './premium-page';
     PointsAccumulationProgressBar,
     PointsToCashCalculator,
     QvIcon,
+    RetailerTextPipe,
     CouponTile,
     UISref,
   ],

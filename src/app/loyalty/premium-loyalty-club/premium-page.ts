@@ -7,21 +7,13 @@ import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { translate } from '../../frame/filters/translate';
+import { getTextByLangAndReplaceParams } from '../../frame/filters/retailer-text';
 import { Links } from '../../frame/routing/links';
 import { Coupons } from '../coupons';
 import { LOYALTY_PAGE_METHODS } from '../enums';
 import { ClubPage, Loyalty, clubPageOf } from '../loyalty';
 import { PointsRedemption } from '../points-redemption';
-import type {
-  ByCulture,
-  LoyaltyClubConfig,
-  LoyaltyDriver,
-  LoyaltyMonth,
-  PageComponent,
-  PageContent,
-  UserCoupon,
-} from '../types';
+import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth, PageComponent, PageContent, UserCoupon } from '../types';
 import { LOYALTY_PAGE_COMPONENT_TYPES } from './component-types';
 import { PointsState, pointsState } from './points-state';
 
@@ -152,11 +144,6 @@ export class PremiumPage {
     return this.loyaltyClub?.banners ?? {};
   }
 
-  /** The retailer's text in the current language. */
-  own(text?: ByCulture): string {
-    return text?.[this.config.language.culture] ?? '';
-  }
-
   /** How the way to join looks. */
   get signIn(): PageContent | undefined {
     if (this.userType !== NON_LOYALTY_MEMBER) return undefined;
@@ -224,7 +211,7 @@ export class PremiumPage {
 
   async openExternalServicesListDialog({ content }: PageComponent): Promise<void> {
     const load = () => import('./external-services-list-dialog').then(m => m.ExternalServicesListDialog);
-    const inputs = { markup: this.own(content?.externalServicesHtml) };
+    const inputs = { markup: getTextByLangAndReplaceParams(content?.externalServicesHtml) };
     await this.design.dialog({ load, inputs }).catch(() => undefined);
   }
 
@@ -237,7 +224,8 @@ export class PremiumPage {
       import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
         m => m.AccumulationRedemptionDialog,
       );
-    const text = this.own(content.markTitleText) || translate('Your current point total is {Total Points Amount}');
+    const builtIn = 'Your current point total is {Total Points Amount}';
+    const text = getTextByLangAndReplaceParams(content.markTitleText, builtIn);
     const inputs = {
       content,
       months,

@@ -1,24 +1,23 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { withSymbol } from '../../../frame/filters/currency';
 import { written } from '../../../frame/filters/dates';
+import { RetailerTextPipe } from '../../../frame/filters/retailer-text';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import type { ByCulture, LoyaltyMonth, PageContent } from '../../types';
+import type { LoyaltyMonth, PageContent } from '../../types';
 import { monthOf } from '../points-state';
 
 /** What the member gained and spent, by month. */
 @Component({
   selector: 'accumulation-redemption-dialog',
-  imports: [QvDialog, QvIcon, TranslatePipe],
+  imports: [QvDialog, QvIcon, RetailerTextPipe, TranslatePipe],
   templateUrl: './accumulation-redemption-dialog.html',
   styleUrl: './accumulation-redemption-dialog.scss',
 })
 export class AccumulationRedemptionDialog implements OnInit {
-  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly state = inject(StateService);
   readonly content = input.required<PageContent>();
@@ -33,10 +32,6 @@ export class AccumulationRedemptionDialog implements OnInit {
       const { month: name, year } = monthOf(month) ?? {};
       return { month, title: name ? `${translate(name)} | ${year}` : month.Date };
     });
-  }
-
-  protected own(text?: ByCulture): string {
-    return text?.[this.config.language.culture] ?? '';
   }
 
   protected number(value?: number | null): string {

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { RetailerTextPipe } from '../../../frame/filters/retailer-text';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { Links } from '../../../frame/routing/links';
 import { LOYALTY_PAGE_METHODS } from '../../enums';
@@ -8,7 +9,7 @@ import { PremiumPage } from '../premium-page';
 /** Where else the points pay, and the member's code for it. */
 @Component({
   selector: 'external-services-list',
-  imports: [TranslatePipe],
+  imports: [RetailerTextPipe, TranslatePipe],
   templateUrl: './external-services-list.html',
   styleUrl: './external-services-list.scss',
 })

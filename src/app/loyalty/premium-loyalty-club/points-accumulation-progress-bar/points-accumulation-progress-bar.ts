@@ -1,14 +1,15 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../../frame/config/config';
 import { currency } from '../../../frame/filters/currency';
-import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { RetailerTextPipe, getTextByLangAndReplaceParams } from '../../../frame/filters/retailer-text';
+import { translate } from '../../../frame/filters/translate';
 import type { PageComponent } from '../../types';
 import { PremiumPage } from '../premium-page';
 
 /** The member's points: how many are missing, what they are worth, or that they are redeemed. */
 @Component({
   selector: 'points-accumulation-progress-bar',
-  imports: [TranslatePipe],
+  imports: [RetailerTextPipe],
   templateUrl: './points-accumulation-progress-bar.html',
   styleUrl: './points-accumulation-progress-bar.scss',
 })
@@ -24,20 +25,21 @@ export class PointsAccumulationProgressBar {
   protected get greeting(): string {
     const { userPoints = 0 } = this.page;
     const builtIn = 'Hi {Customer Name}, you have {points accumulation} points';
-    const text = this.page.own(this.content.notEligibleTitleText) || translate(builtIn, userPoints);
+    const own = getTextByLangAndReplaceParams(this.content.notEligibleTitleText);
+    const text = own || translate(builtIn, userPoints);
     return this.named(text).replaceAll('{points accumulation}', () => String(userPoints));
   }
 
   protected get missing(): string {
-    const text = this.page.own(this.content.notEligibleDescriptionText);
     const builtIn = "With an additional accumulation of {money value} ,you'll be able to redeem cashback.";
-    return (text || translate(builtIn)).replace('{money value}', () => currency(this.page.points!.missing));
+    const missing = { key: '{money value}', value: currency(this.page.points!.missing) };
+    return getTextByLangAndReplaceParams(this.content.notEligibleDescriptionText, builtIn, [missing]);
   }
 
   protected get redeemed(): string {
-    const text = this.page.own(this.content.afterRedeemedTitleText);
     const builtIn = 'Hi {Customer Name}, Congrats! {cashback amount} is waiting for you on the cart';
-    return this.named(text || translate(builtIn)).replaceAll('{cashback amount}', () => this.worth);
+    const text = getTextByLangAndReplaceParams(this.content.afterRedeemedTitleText, builtIn);
+    return this.named(text).replaceAll('{cashback amount}', () => this.worth);
   }
 
   protected get worth(): string {

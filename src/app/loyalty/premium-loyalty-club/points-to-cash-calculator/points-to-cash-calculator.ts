@@ -1,6 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { withSymbol } from '../../../frame/filters/currency';
-import { TranslatePipe } from '../../../frame/filters/translate';
+import { RetailerTextPipe } from '../../../frame/filters/retailer-text';
 import type { PageComponent } from '../../types';
 import { profit } from '../points-state';
 import { PremiumPage } from '../premium-page';
@@ -8,7 +8,7 @@ import { PremiumPage } from '../premium-page';
 /** Tells what the club brings whoever spends so much a month. */
 @Component({
   selector: 'points-to-cash-calculator',
-  imports: [TranslatePipe],
+  imports: [RetailerTextPipe],
   templateUrl: './points-to-cash-calculator.html',
   styleUrl: './points-to-cash-calculator.scss',
 })
