@@ -93,6 +93,8 @@ export default tseslint.config(
     rules: {
       // A link to a screen gets its address, and with it focus and keys, from uiSref.
       '@angular-eslint/template/click-events-have-key-events': ['error', { ignoreWithDirectives: ['uiSref'] }],
+      // `IconButton` fills it.
+      '@angular-eslint/template/elements-content': ['error', { allowList: ['icon'] }],
       '@angular-eslint/template/interactive-supports-focus': ['error', { allowList: ['form', 'a'] }],
     },
   },

@@ -10,7 +10,7 @@ import {
   Conditional,
   LiteralPrimitive,
 } from '@angular/compiler';
-import { ParenthesizedExpression, parseTemplate } from '@angular/compiler';
+import { ParenthesizedExpression, TmplAstElement, parseTemplate } from '@angular/compiler';
 import { readFileSync, readdirSync } from 'node:fs';
 import ts from 'typescript';
 
@@ -28,6 +28,13 @@ class Translated extends CombinedRecursiveAstVisitor {
     if (pipe.name === 'translate') this.texts(pipe.exp);
     if (pipe.name === 'retailerText') pipe.args.forEach(each => this.texts(each));
     super.visitPipe(pipe, undefined);
+  }
+
+  override visitElement(element: TmplAstElement): void {
+    const textOf = (name: string) => element.attributes.find(each => each.name === name)?.value;
+    // What an icon stands for.
+    if (textOf('icon')) note(textOf('label') ?? '', this.file);
+    super.visitElement(element);
   }
 
   /** The texts that an expression may answer. */

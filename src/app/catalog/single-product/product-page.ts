@@ -17,6 +17,7 @@ import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ListContext } from '../../product/list-context';
@@ -53,6 +54,7 @@ declare module '../../frame/events' {
   selector: 'product-page',
   imports: [
     FILTERS,
+    IconButton,
     OutOfStock,
     PRODUCT_FILTERS,
     ProductDetails,

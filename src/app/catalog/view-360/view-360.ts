@@ -14,6 +14,7 @@ import {
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { arrowOf, followDrag } from '../../frame/widgets/follow-drag';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { BUTTONS, ViewerButton } from './buttons';
 import { View360Loader, frameNames, isLoaded } from './frames';
 import { View360LoadingAnimation } from './loading-animation';
@@ -42,7 +43,7 @@ const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
 /** A product photographed from all sides, which turns under a finger. Its settings hold for as long as it lives. */
 @Component({
   selector: 'view-360',
-  imports: [QvIcon, TranslatePipe, View360LoadingAnimation, View360LoadingInfo],
+  imports: [IconButton, QvIcon, TranslatePipe, View360LoadingAnimation, View360LoadingInfo],
   templateUrl: './view-360.html',
   styleUrl: './view-360.scss',
   host: {

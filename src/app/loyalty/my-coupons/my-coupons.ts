@@ -13,6 +13,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Coupons } from '../coupons';
 import { CouponTile } from '../coupon-tile';
@@ -24,7 +25,7 @@ const WAITING = 5;
 /** The shopper's personal coupons, which follow the cart. */
 @Component({
   selector: 'qv-my-coupons',
-  imports: [FILTERS, FormsModule, LoadFailed, QvIcon, CouponTile, ToolBar],
+  imports: [FILTERS, FormsModule, IconButton, LoadFailed, QvIcon, CouponTile, ToolBar],
   templateUrl: './my-coupons.html',
   styleUrl: './my-coupons.scss',
 })

@@ -6,8 +6,8 @@ import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
-import { QvIcon } from '../../../frame/icons/icon';
 import { mayTurn } from '../../../frame/motion';
+import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
 import { OpenOrder } from './open-order';
@@ -26,7 +26,7 @@ const HAD_ORDER = 'hadOpenOrder';
 /** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
 @Component({
   selector: 'home-page-bubble',
-  imports: [FILTERS, OpenOrder, QvIcon],
+  imports: [FILTERS, IconButton, OpenOrder],
   templateUrl: './home-page-bubble.html',
   styleUrl: './home-page-bubble.scss',
 })

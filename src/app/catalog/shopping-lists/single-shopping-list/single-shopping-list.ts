@@ -12,6 +12,7 @@ import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { givingWayTo } from '../../../frame/routing/giving-way';
+import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { moveUp } from '../../../frame/widgets/move-up';
 import { NearRows } from '../../../frame/widgets/near-rows';
@@ -48,7 +49,18 @@ const ENGLISH = 2;
 /** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
 @Component({
   selector: 'qv-single-shopping-list',
-  imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, NearRows, QvIcon, RowActionsSwipe, ToolBar, UISref],
+  imports: [
+    AnchorUISref,
+    FILTERS,
+    IconButton,
+    ListItemRow,
+    LoadFailed,
+    NearRows,
+    QvIcon,
+    RowActionsSwipe,
+    ToolBar,
+    UISref,
+  ],
   templateUrl: './single-shopping-list.html',
   styleUrl: './single-shopping-list.scss',
 })

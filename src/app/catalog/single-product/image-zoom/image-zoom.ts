@@ -1,7 +1,6 @@
 import { Component, ElementRef, NgZone, OnChanges, computed, effect, inject, input, viewChild } from '@angular/core';
-import { TranslatePipe } from '../../../frame/filters/translate';
-import { QvIcon } from '../../../frame/icons/icon';
 import { arrowOf, followDrag } from '../../../frame/widgets/follow-drag';
+import { IconButton } from '../../../frame/widgets/icon-button';
 import { IMAGE_ZOOM_MODES, ImageZoomMode, ZOOM_CONTROLS_ZOOM_OPTIONS } from '../../../product/enums';
 import { QvImagesLoader } from '../../../product/images-loader';
 import type { Point, Size } from '../../view-360/placing';
@@ -19,7 +18,7 @@ const MIDDLE: Point = { x: 0, y: 0 };
 /** A picture to look at closely: enlarged in steps and moved, or under a glass that follows the mouse. */
 @Component({
   selector: 'qv-image-zoom',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton],
   templateUrl: './image-zoom.html',
   styleUrl: './image-zoom.scss',
   host: {

@@ -1,6 +1,5 @@
 import { Component, ElementRef, afterNextRender, inject, input, output } from '@angular/core';
-import { TranslatePipe } from '../../../frame/filters/translate';
-import { QvIcon } from '../../../frame/icons/icon';
+import { IconButton } from '../../../frame/widgets/icon-button';
 import type { Special } from '../../../product/special';
 import { specialTag } from '../../../product/special-texts';
 import { SpecialText } from './special-text';
@@ -8,21 +7,15 @@ import { SpecialText } from './special-text';
 /** Explains a product's specials, one at a time, at the lower edge of a phone's screen. A tap elsewhere closes it. */
 @Component({
   selector: 'qv-promotion-tooltip',
-  imports: [QvIcon, SpecialText, TranslatePipe],
+  imports: [IconButton, SpecialText],
   template: `
     <qv-special-text [special]="specials()[current]" [isEndShown]="true" aria-live="polite" />
-    <button type="button" class="icon-button close" [attr.aria-label]="'close' | translate" (click)="closed.emit()">
-      <qv-icon name="qv-icons-x" />
-    </button>
+    <button icon="qv-icons-x" label="close" class="close" (click)="closed.emit()"></button>
     @if (specials().length > 1) {
       <div class="pages">
-        <button type="button" class="icon-button" [attr.aria-label]="'previous promotion' | translate" (click)="go(-1)">
-          <qv-icon name="qv-icons-arrow-left" />
-        </button>
+        <button icon="qv-icons-arrow-left" label="previous promotion" (click)="go(-1)"></button>
         {{ current + 1 }} / {{ specials().length }}
-        <button type="button" class="icon-button" [attr.aria-label]="'next promotion' | translate" (click)="go(1)">
-          <qv-icon name="qv-icons-arrow-left" class="next" />
-        </button>
+        <button icon="qv-icons-arrow-left" label="next promotion" class="next" (click)="go(1)"></button>
       </div>
     }
   `,
