@@ -5,7 +5,6 @@ import { SOURCES } from '../../cart/enums';
 import { LinesImport } from '../../cart/lines-import';
 import { Config } from '../../frame/config/config';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -31,7 +30,6 @@ export class ExternalCartCtrl {
   private readonly linesImport = inject(LinesImport);
   private readonly recipes = inject(QvRecipeService);
   private readonly state = inject(StateService);
-  private readonly urlDialogs = inject(QvDialogUrlManager);
   protected readonly config = inject(Config);
   protected readonly context = inject(Products).productsEditContext();
   readonly externalCartLines = input.required<ExternalCart>();
@@ -40,7 +38,6 @@ export class ExternalCartCtrl {
   protected isAdding = false;
   /** All at once: whoever couldn't be led to the cart then, as without a network, isn't given it twice. */
   private isAdded = false;
-  protected readonly close = () => void this.urlDialogs.backClose();
 
   /** What the branch doesn't sell comes last. */
   protected get lines(): ExternalLine[] {

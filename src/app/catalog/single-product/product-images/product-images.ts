@@ -1,7 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, OnInit, Type, inject, input } from '@angular/core';
+import { Component, OnInit, Type, input } from '@angular/core';
 import type { ProductImage } from '../../../product/product';
-import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { image } from '../../../frame/filters/image';
@@ -20,7 +19,6 @@ import { QvImageZoom } from '../image-zoom/image-zoom';
   styleUrl: './product-images.scss',
 })
 export class ProductImagesDialogCtrl implements OnInit {
-  private readonly design = inject(MDesign);
   readonly images = input.required<ProductImage[]>();
   /** Begins with the one from all sides. */
   readonly is360Mode = input(false);
@@ -29,7 +27,6 @@ export class ProductImagesDialogCtrl implements OnInit {
 
   protected readonly controls = IMAGE_ZOOM_MODES.ZOOM_CONTROLS;
   protected readonly is360 = ({ typeId }: ProductImage) => typeId === IMAGE_TYPES.IMAGE360;
-  protected readonly closeDialog = () => this.design.hide();
   protected shownImage!: ProductImage;
   /** Fetched when first needed. */
   protected viewer?: Type<Qv360>;

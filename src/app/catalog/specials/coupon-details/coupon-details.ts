@@ -31,7 +31,6 @@ export class CouponDetailsCtrl implements OnInit {
   protected readonly config = inject(Config);
   protected readonly details = inject(CouponDetailsDialog);
   private readonly shopperCoupons = inject(ShopperCoupons);
-  protected readonly hide = () => this.details.hide();
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);
   /** With what else is known of it: the cart says little. */
