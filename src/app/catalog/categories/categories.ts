@@ -6,6 +6,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { task } from '../../frame/task';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
@@ -37,7 +38,6 @@ export class CategoriesCtrl implements DoCheck {
   private readonly tree = inject(Tree);
 
   protected departments?: Category[];
-  protected failed = false;
   private shown?: Category;
 
   constructor() {
@@ -53,14 +53,9 @@ export class CategoriesCtrl implements DoCheck {
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
   }
 
-  protected async load(): Promise<void> {
-    this.failed = false;
-    try {
-      this.departments = (await this.tree.getTree()).categories;
-    } catch {
-      this.failed = true;
-    }
-  }
+  protected readonly load = task(async () => {
+    this.departments = (await this.tree.getTree()).categories;
+  });
 
   protected get department(): Category | undefined {
     return find(this.departments, this.state.params['level1']);

@@ -8,6 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { task } from '../../frame/task';
 import { wait } from '../../frame/wait';
 import { PRODUCT_FILTERS } from '../../product/filters';
 import { QvProductTile } from '../lists/product-tile/product-tile';
@@ -35,7 +36,6 @@ export class ExternalCartCtrl {
   readonly externalCartLines = input.required<ExternalCart>();
   /** What the other site calls itself. */
   readonly externalName = input<string>();
-  protected isAdding = false;
   /** All at once: whoever couldn't be led to the cart then, as without a network, isn't given it twice. */
   private isAdded = false;
 
@@ -53,8 +53,7 @@ export class ExternalCartCtrl {
     this.recipes.addIngredientProductToCart({ product, quantity }).catch(() => (line.editState = false));
   }
 
-  protected async addAllIngredientsToCart(): Promise<void> {
-    this.isAdding = true;
+  protected readonly addAllIngredientsToCart = task(async () => {
     const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
       product,
       quantity,
@@ -62,8 +61,7 @@ export class ExternalCartCtrl {
     }));
     this.isAdded ||= await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
     if (this.isAdded) await this.closeAndGoToCart();
-    this.isAdding = false;
-  }
+  });
 
   /** Such as "we could not identify 2 more products from the soup website". */
   protected notFound(count: number): string {

@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { isListNamed } from './list-name';
 
@@ -32,7 +33,7 @@ import { isListNamed } from './list-name';
           {{ 'add cart products' | translate }}
         </label>
       </form>
-      <button class="button" form="new-shopping-list" actions [attr.aria-busy]="inProgress">
+      <button class="button" form="new-shopping-list" actions [attr.aria-busy]="save.isRunning">
         {{ 'Create' | translate }}
       </button>
     </qv-dialog>
@@ -44,18 +45,11 @@ export class NewShoppingListDialog {
   readonly create = input.required<(name: string, isAdd: boolean) => Promise<unknown>>();
   protected newListName = '';
   protected isAdd = true;
-  protected inProgress = false;
   protected readonly isNamed = isListNamed;
 
-  protected async save(form: NgForm, event: Event): Promise<void> {
+  protected readonly save = task(async (form: NgForm, event: Event) => {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    this.inProgress = true;
-    try {
-      await this.create()(this.newListName.trim(), this.isAdd);
-      this.design.hide(true, this.own);
-    } catch {
-      // The shopper has been told, and may try again.
-    }
-    this.inProgress = false;
-  }
+    await this.create()(this.newListName.trim(), this.isAdd);
+    this.design.hide(true, this.own);
+  });
 }

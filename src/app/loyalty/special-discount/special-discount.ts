@@ -10,6 +10,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
+import { task } from '../../frame/task';
 import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
@@ -41,13 +42,10 @@ export class SpecialDiscountCtrl implements OnInit {
   private readonly user = inject(User);
 
   protected received = false;
-  /** Nothing is known of the shopper's card. */
-  protected hasFailed = false;
   protected error = '';
   protected userData: EmployeeDiscountCard = {};
   protected personalId = '';
   protected discountClubCardId?: string | number | null;
-  protected isConnecting = false;
   protected readonly isPersonalId = isPersonalId;
 
   constructor() {
@@ -60,25 +58,17 @@ export class SpecialDiscountCtrl implements OnInit {
     await this.readCard();
   }
 
-  protected async readCard(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const { id, discountClubCardId } = await this.user.getUserSettings(true, { hideError: true });
-      if (!id) throw USER_ERRORS.NOT_KNOWN;
-      if (discountClubCardId) await this.ask('get-user', {}, { ownLoading: true });
-      this.received = true;
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+  protected readonly readCard = task(async () => {
+    const { id, discountClubCardId } = await this.user.getUserSettings(true, { hideError: true });
+    if (!id) throw USER_ERRORS.NOT_KNOWN;
+    if (discountClubCardId) await this.ask('get-user', {}, { ownLoading: true });
+    this.received = true;
+  });
 
-  protected async connect(form: NgForm, element: HTMLElement): Promise<void> {
+  protected readonly connect = task(async (form: NgForm, element: HTMLElement) => {
     if (form.invalid) return focusFirstProblem(element);
-    this.isConnecting = true;
-    // The shopper has been told of a failure.
-    await this.ask('connect-user', { personalId: this.personalId }).catch(() => undefined);
-    this.isConnecting = false;
-  }
+    await this.ask('connect-user', { personalId: this.personalId });
+  });
 
   private async ask(action: string, params: Record<string, string>, options?: ApiOptions): Promise<void> {
     const url = `/v2/retailers/:rid/users/:uid/special-discount/${action}`;

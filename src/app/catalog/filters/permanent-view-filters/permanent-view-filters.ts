@@ -6,6 +6,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
@@ -42,8 +43,6 @@ export class PermanentViewFiltersCtrl {
   protected saved = false;
   protected readMoreLegal = false;
   private total = Infinity;
-  protected isLoading = false;
-  protected hasFailed = false;
 
   protected get texts() {
     const { retailer, language } = this.config;
@@ -57,19 +56,12 @@ export class PermanentViewFiltersCtrl {
       .sort((a, b) => (a.priority ?? 0) - (b.priority ?? 0));
   }
 
-  protected async loadGroups(): Promise<void> {
-    if (this.isLoading || this.groups.length >= this.total) return;
-    this.isLoading = true;
-    this.hasFailed = false;
-    try {
-      const { total, groups } = await this.source().get(this.groups.length, GROUPS_AT_ONCE);
-      this.total = total;
-      this.groups = [...this.groups, ...groups.map(group => ({ ...group, productTags: this.offered(group) }))];
-    } catch {
-      this.hasFailed = true;
-    }
-    this.isLoading = false;
-  }
+  protected readonly loadGroups = task(async () => {
+    if (this.groups.length >= this.total) return;
+    const { total, groups } = await this.source().get(this.groups.length, GROUPS_AT_ONCE);
+    this.total = total;
+    this.groups = [...this.groups, ...groups.map(group => ({ ...group, productTags: this.offered(group) }))];
+  });
 
   protected toggle(id: number): void {
     if (!this.selectedProductTags.delete(id)) this.selectedProductTags.add(id);

@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
-import { succeeds } from '../../../frame/succeeds';
+import { task } from '../../../frame/task';
 import type { Product } from '../../../product/product';
 import { countAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
@@ -52,7 +52,6 @@ export class SingleRecipeCtrl implements OnInit {
   protected showDetailsSection = false;
   /** The products are shown, and not how the dish is made. */
   protected showsProducts = false;
-  protected isSaving = false;
   protected readonly backClose = () => void this.urlDialogs.backClose();
 
   constructor() {
@@ -78,10 +77,7 @@ export class SingleRecipeCtrl implements OnInit {
     void this.paper.print(this.recipe());
   }
 
-  protected async saveRecipe(): Promise<void> {
-    this.isSaving = true;
-    const isSaved = await succeeds(this.paper.save(this.recipe()));
-    this.isSaving = false;
-    if (!isSaved) await this.design.alert(whatFailed());
-  }
+  protected readonly saveRecipe = task(() =>
+    this.paper.save(this.recipe()).catch(() => this.design.alert(whatFailed())),
+  );
 }

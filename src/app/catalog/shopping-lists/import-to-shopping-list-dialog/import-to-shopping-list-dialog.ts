@@ -4,6 +4,7 @@ import type { ShopList } from '../shopping-list';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { task } from '../../../frame/task';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { isListNamed } from '../list-name';
 
@@ -27,7 +28,6 @@ export class ImportToShoppingListDialog implements OnInit {
   protected isCreateNewList = true;
   protected newListName = '';
   protected chosenList?: number;
-  protected inProgress = false;
   protected readonly isNamed = isListNamed;
   /** What was made before the products couldn't be added isn't made again. */
   private made?: { name: string; id: number };
@@ -41,17 +41,11 @@ export class ImportToShoppingListDialog implements OnInit {
     this.chosenList ??= this.shoppingLists()[0]?.id;
   }
 
-  protected async save(form: NgForm, event: Event): Promise<void> {
+  protected readonly save = task(async (form: NgForm, event: Event) => {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    this.inProgress = true;
-    try {
-      await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
-      this.design.hide(true, this.own);
-    } catch {
-      // The shopper has been told, and may try again.
-    }
-    this.inProgress = false;
-  }
+    await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
+    this.design.hide(true, this.own);
+  });
 
   private async newList(): Promise<number> {
     const name = this.newListName.trim();

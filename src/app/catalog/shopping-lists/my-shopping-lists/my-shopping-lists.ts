@@ -8,6 +8,7 @@ import { WrittenPipe } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
@@ -32,21 +33,14 @@ export class MyShoppingListsCtrl implements OnInit {
   protected readonly config = inject(Config);
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
   protected myShoppingLists?: Entry[];
-  protected hasFailed = false;
 
   ngOnInit(): void {
     void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      this.myShoppingLists = (await this.lists.getLists({ ownLoading: !this.myShoppingLists })).shopLists;
-    } catch {
-      // What is shown stays.
-      this.hasFailed = !this.myShoppingLists;
-    }
-  }
+  protected readonly load = task(async () => {
+    this.myShoppingLists = (await this.lists.getLists({ ownLoading: !this.myShoppingLists })).shopLists;
+  });
 
   protected async createNewList(): Promise<void> {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);

@@ -8,6 +8,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { roundNumber } from '../../../frame/round-number';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -56,7 +57,6 @@ export class SmartListCtrl implements OnInit {
   protected groups: ListItem[][] = [];
   protected isSorted = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
-  protected isBusy = false;
   protected readonly propertyOf = propertyOf;
 
   ngOnInit(): void {
@@ -114,14 +114,12 @@ export class SmartListCtrl implements OnInit {
     item.quantity = stepped(item, direction, stepOf(item));
   }
 
-  protected async importSmartListToCart(): Promise<void> {
+  protected readonly importSmartListToCart = task(async () => {
     const { selected } = this;
     if (!selected.length) return this.design.alert('No products were selected');
     if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
-    this.isBusy = true;
     await this.linesImport.addAndOpenCart(selected.map(toCartLine), SOURCES.SMART_LIST, this.destroyRef);
-    this.isBusy = false;
-  }
+  });
 }
 
 /** What one tap on "+" adds. */

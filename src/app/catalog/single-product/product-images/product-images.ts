@@ -6,6 +6,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { image } from '../../../frame/filters/image';
 import { QvIcon } from '../../../frame/icons/icon';
 import { insist } from '../../../frame/later';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { IMAGE_TYPES, IMAGE_ZOOM_MODES } from '../../../product/enums';
 import type { Qv360 } from '../../view-360/qv-360';
@@ -31,7 +32,6 @@ export class ProductImagesDialogCtrl implements OnInit {
   /** Fetched when first needed. */
   protected viewer?: Type<Qv360>;
   protected viewerInputs = {};
-  protected hasFailed = false;
 
   ngOnInit(): void {
     const images = this.images();
@@ -50,12 +50,7 @@ export class ProductImagesDialogCtrl implements OnInit {
     void this.fetchViewer();
   }
 
-  protected async fetchViewer(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      this.viewer ??= (await insist(() => import('../../view-360/qv-360'))).Qv360;
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+  protected readonly fetchViewer = task(async () => {
+    this.viewer ??= (await insist(() => import('../../view-360/qv-360'))).Qv360;
+  });
 }

@@ -7,6 +7,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { task } from '../../../frame/task';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 
 /** The retailer's promotion. One that wants new shoppers lets this one invite a friend, by mail or with a code. */
@@ -25,7 +26,6 @@ export class SinglePromotion implements OnInit {
 
   protected email = '';
   protected promoCode = '';
-  protected sending = false;
   protected sentSuccessfully = false;
 
   ngOnInit(): void {
@@ -42,16 +42,10 @@ export class SinglePromotion implements OnInit {
   }
 
   /** Without an address the back end says what is wrong. */
-  protected async sendEmail(): Promise<void> {
-    this.sending = true;
+  protected readonly sendEmail = task(async () => {
     const url = `/v2/retailers/:rid/users/:uid/promotions/${this.promotion().id}`;
     const data = { to: this.email || undefined, baseUrl: `https://${this.config.retailer?.domain}/` };
-    try {
-      await this.api.request({ method: 'POST', url, data });
-      this.sentSuccessfully = true;
-    } catch {
-      // The shopper has been told, and may try again.
-    }
-    this.sending = false;
-  }
+    await this.api.request({ method: 'POST', url, data });
+    this.sentSuccessfully = true;
+  });
 }

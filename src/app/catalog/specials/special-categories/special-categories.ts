@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { task } from '../../../frame/task';
 import { Offers, SpecialCategory } from '../offers';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
@@ -19,20 +20,14 @@ export class SpecialCategoriesCtrl {
   private readonly state = inject(StateService);
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected categories?: SpecialCategory[];
-  protected failed = false;
 
   constructor() {
     void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.failed = false;
-    try {
-      this.categories = (await this.offers.getSpecialCategories()).filter(({ totalSpecials }) => totalSpecials);
-    } catch {
-      this.failed = true;
-    }
-  }
+  protected readonly load = task(async () => {
+    this.categories = (await this.offers.getSpecialCategories()).filter(({ totalSpecials }) => totalSpecials);
+  });
 
   protected setCategoryInfo(categoryId: number): void {
     this.state.go('app.specials.categories', { categoryId });
