@@ -6,6 +6,7 @@ import type { Branch } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { branchAddress } from './branch-address';
@@ -23,7 +24,6 @@ export class InformationCtrl {
   private readonly root = inject(Root);
   private readonly user = inject(User);
   protected branches?: Branch[];
-  protected failed = false;
   protected readonly address = branchAddress;
 
   constructor() {
@@ -31,18 +31,13 @@ export class InformationCtrl {
     void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.failed = false;
-    try {
-      const { branches } = await this.user.getRetailerData();
-      this.branches = branches;
-      if (this.destroyRef.destroyed) return;
-      if (branches.length > 1) this.root.title = 'Stores info';
-      await this.distance.calcBranchesDistance(branches);
-    } catch {
-      this.failed = !this.branches;
-    }
-  }
+  protected readonly load = task(async () => {
+    const { branches } = await this.user.getRetailerData();
+    this.branches = branches;
+    if (this.destroyRef.destroyed) return;
+    if (branches.length > 1) this.root.title = 'Stores info';
+    await this.distance.calcBranchesDistance(branches);
+  });
 
   /** Those of unknown distance come last. */
   protected get shown(): Branch[] | undefined {

@@ -7,6 +7,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { task } from '../../../frame/task';
 import { numberIn } from '../../../frame/typed';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
@@ -38,7 +39,6 @@ export class MissingProduct implements OnInit {
   protected quantity = '';
   protected category?: Category;
   protected categories: Category[] = [];
-  private isAdding = false;
 
   protected readonly isNamed = (name: string): string | undefined => {
     if (!cleaned(name)) return translate('Please enter name');
@@ -56,10 +56,8 @@ export class MissingProduct implements OnInit {
     );
   }
 
-  protected async addPseudoProduct(form: NgForm, event: Event): Promise<void> {
+  protected readonly addPseudoProduct = task(async (form: NgForm, event: Event) => {
     if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
-    if (this.isAdding) return;
-    this.isAdding = true;
     const quantity = numberIn(this.quantity)!;
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
@@ -69,7 +67,7 @@ export class MissingProduct implements OnInit {
       this.cart.quantityChanged(added);
     }
     this.dialog.hide(true, this.own);
-  }
+  });
 
   private product(): Product {
     const { category } = this;

@@ -136,7 +136,7 @@ export class SingleShoppingListCtrl implements OnInit {
   }
 
   /** Puts the items into their groups, and adds them up. */
-  private arrange(): void {
+  protected arrange(): void {
     const items = this.allItems!;
     this.groups = this.sortByMainCategories ? this.byMainCategory(items) : byCategory(items);
     if (!this.sortByMainCategories) for (const group of this.groups) this.sort(group.items);
@@ -162,11 +162,6 @@ export class SingleShoppingListCtrl implements OnInit {
   /** Says that the list, or a part of it, needn't be added any more. */
   protected get linesInCart(): number {
     return this.allItems!.filter(item => lineInCart(this.cart, item)).length;
-  }
-
-  protected changeOrder(sorter: Sorter): void {
-    this.orderProductsBy = sorter;
-    this.arrange();
   }
 
   private sort(items: ListItem[]): void {
