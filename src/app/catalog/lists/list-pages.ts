@@ -27,8 +27,8 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   loading = true;
   /** The last page couldn't be got. */
   failed = false;
-  /** Told of each page that comes into the list, before it does. */
-  listed?(page: Page, from: number): void;
+  /** Told of each page that has come into the list, and how many entries stood before it. */
+  listed?(page: Page, before: number): void;
 
   protected readonly cart = inject(Cart);
   /** How many the back end has sent. */
@@ -90,9 +90,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     // What follows the list says so, and offers to try again.
     this.failed = !page;
     if (!page) return;
-    this.listed?.(page, this.received);
+    const before = this.items.length;
     this.total = page.total;
     const length = this.add(page);
+    this.listed?.(page, before);
     this.received += length;
     this.ended = !length || (this.endsAtTotal && this.received >= page.total);
   }

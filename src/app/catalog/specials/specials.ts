@@ -5,7 +5,6 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
 import { FilteredList } from '../lists/filtered-list';
-import { setProductIndexPosition } from '../lists/index-position';
 import { OfferPages } from '../lists/offer-pages';
 import { Offers } from './offers';
 import { PagesEnd } from '../lists/pages-end/pages-end';
@@ -33,6 +32,8 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
 
   async ngOnInit(): Promise<void> {
     void this.nameCategory();
+    this.pages.listed = ({ specials: products }, productsStartingPosition) =>
+      this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products, data: { productsStartingPosition } });
     await this.config.waitForInit();
     const options = this.offers.getFilters();
     const type = specialTypeFilter(this.config.retailer?.loyaltyClubDrivers);
@@ -54,12 +55,6 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
     const params: SearchParams = { from, size: PAGE_SIZE };
     if (this.categoryId) params.filters = { must: { term: { specialCategories: this.categoryId } } };
     for (const filter of this.filters) filter.parse(params);
-    const page = await this.offers.getOffers(params, { ownLoading: true });
-    setProductIndexPosition(page.specials.flatMap(({ item }) => item ?? []));
-    this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
-      products: page.specials,
-      data: { productsStartingPosition: from },
-    });
-    return page;
+    return this.offers.getOffers(params, { ownLoading: true });
   }
 }

@@ -11,7 +11,6 @@ import { countAdConversions } from '../../lists/ad-conversions';
 import { Category, actualType } from '../category';
 import { CATEGORIES_TYPES } from '../../../product/enums';
 import { FilteredList } from '../../lists/filtered-list';
-import { setProductIndexPosition } from '../../lists/index-position';
 import { PagedProducts } from '../../lists/paged-products';
 import { ProductPages } from '../../lists/product-pages';
 import type { FilterOptions, ProductPage } from '../../lists/search-params';
@@ -47,6 +46,8 @@ export class ProductsCtrl extends FilteredList implements OnInit {
   async ngOnInit(): Promise<void> {
     const [category] = this.categoryPath();
     this.current.category = category;
+    this.pages.listed = ({ products }, productsStartingPosition) =>
+      this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products, data: { productsStartingPosition } });
     this.destroyed.onDestroy(() => {
       if (this.current.category === category) this.current.category = undefined;
     });
@@ -89,15 +90,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     // What the shopper bought before comes first, and what has the selected tags.
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost];
     Object.assign(params, categoryOrder(path, boosts, this.orderProductsBy));
-    const before = this.pages.items.length;
-    const http = { url: categoryUrl(path), params: { ...params } };
-    const page = await this.api.request<ProductPage>(http, { ownLoading: true });
-    setProductIndexPosition(page.products);
-    this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, {
-      products: page.products,
-      data: { productsStartingPosition: before },
-    });
-    return page;
+    return this.api.request({ url: categoryUrl(path), params: { ...params } }, { ownLoading: true });
   }
 }
 
