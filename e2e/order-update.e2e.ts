@@ -90,7 +90,7 @@ test('who leaves the second PIN of an EBT card has paid nothing with the first',
   await confirm.click();
   await approve(page);
   const released = page.waitForRequest(/_cancelTokenPayment/);
-  await page.getByRole('dialog', { name: 'EBT cash' }).getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('alertdialog', { name: 'EBT cash' }).getByRole('button', { name: 'Cancel' }).click();
   expect((await released).postDataJSON()).toMatchObject({ payments: [{ typeId: 3, amount: 2.5 }] });
   expect(paidByEbt(order)).toEqual([5, 8]);
 

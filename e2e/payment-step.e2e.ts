@@ -213,7 +213,7 @@ test.describe('where there is more than cards', () => {
     await page.getByRole('button', { name: 'Add voucher' }).click();
     await type(page.getByLabel('Please enter your voucher number'), '55550004');
     await page.getByRole('button', { name: 'Confirm' }).click();
-    await expect(page.getByRole('dialog')).toContainText('Your voucher has been used up');
+    await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await page.getByRole('button', { name: 'Add voucher' }).click();
     await type(page.getByLabel('Please enter your voucher number'), '55556666');

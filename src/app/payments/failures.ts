@@ -1,5 +1,10 @@
 import type { Failure, RequestError } from '../frame/api/types';
-import type { EbtError } from './ebt-error-dialog';
+
+/** What the back end says of a failed EBT payment, in its own words. */
+interface EbtError {
+  xErrorCode: string | number;
+  details: { title?: string; explanation?: string; instructions?: string };
+}
 
 /** Why a cart didn't become an order, or the change of one. */
 export type OrderFailure = Partial<Omit<RequestError, 'response'>> & {

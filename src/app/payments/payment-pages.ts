@@ -1,13 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import type { ChosenArea } from '../areas/chosen-area';
 import { MDesign } from '../frame/dialogs/m-design';
+import { translate } from '../frame/filters/translate';
 import { PageClosed } from './finish-message';
-import { PAYMENT_METHODS } from './methods';
+import { PAYMENT_METHODS, PAYMENT_TYPES } from './methods';
 import { PaymentsService } from './payments-service';
 import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
 import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
+const { EBT_SNAP } = PAYMENT_TYPES;
 
 /** A payment that the shopper approves on a page of its own: by a PIN, in a wallet, or with a card. */
 export interface Approval {
@@ -50,9 +52,15 @@ export class PaymentPages {
 
   /** Food stamps take one PIN, cash benefits another. */
   private async askPin(payment: OrderPayment, options: PayOptions): Promise<void> {
-    const { creditCardId, typeId: paymentType } = payment;
-    const load = () => import('./ebt-pin-message-dialog').then(m => m.EbtPinMessageDialog);
-    await this.design.dialog({ load, inputs: { paymentType }, focusOnOpen: false, clickOutsideToClose: false });
+    const { creditCardId, typeId } = payment;
+    const card = translate(typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash');
+    const isSure = await this.design.confirm({
+      title: `${translate('Authorize your')} ${card}`,
+      content: 'Enter your PIN on the next screen',
+      ok: 'Proceed to PIN code',
+      clickOutsideToClose: false,
+    });
+    if (!isSure) throw undefined;
     if (!creditCardId) throw new Error('no ebt card');
     const { paymentToken } = await this.payments.initEBTPayment({ ...options, creditCardId });
     // Without one the credit card would pay this part as well.

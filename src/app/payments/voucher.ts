@@ -13,21 +13,21 @@ export function voucherFault(voucher: { balance?: number; token?: string; error?
   const failure = voucher.error as Partial<RequestError> | undefined;
   if (failure?.statusCode === 403 && failure.response?.error === 'userIsBlocked') {
     return {
-      heading: 'Multiple attempts',
+      title: 'Multiple attempts',
       text: 'Due multiple unsuccessful attempts ,the process cannot be completed',
       buttonText: 'OK',
     };
   }
   if (failure || !voucher.token) {
     return {
-      heading: 'An error occurred while processing the voucher',
+      title: 'An error occurred while processing the voucher',
       text: 'Try again or check your voucher details',
       buttonText: 'TRY AGAIN',
     };
   }
   if (voucher.balance) return undefined;
   return {
-    heading: 'Your voucher has been fully utilized',
+    title: 'Your voucher has been fully utilized',
     text: 'Try another voucher number or choose a different payment method',
     buttonText: 'OK',
   };

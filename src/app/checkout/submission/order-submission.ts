@@ -7,6 +7,7 @@ import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { translate } from '../../frame/filters/translate';
 import { staying } from '../../frame/staying';
 import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
@@ -126,8 +127,9 @@ export class OrderSubmission {
     if (isSlotGone(failure)) return this.offerOtherTimes();
     const { xErrorCode, details } = failure?.response ?? {};
     if (xErrorCode && details) {
-      const load = () => import('../../payments/ebt-error-dialog').then(m => m.EbtErrorDialog);
-      await this.design.dialog({ load, inputs: { error: { xErrorCode, details } } }).catch(() => undefined);
+      const { title, explanation = '', instructions = '' } = details;
+      const content = [explanation, instructions, `${translate('Error code', ':')} ${xErrorCode}`];
+      await this.design.alert({ title, content, buttonText: 'Close' });
     }
     if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }

@@ -1,9 +1,11 @@
 import { Component, inject, input } from '@angular/core';
 import { CardNumber } from '../../../account/payment-methods/card-number';
 import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
@@ -72,6 +74,7 @@ export class VoucherPayment {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
+  private readonly phone = inject(Config).retailer?.contactPhone;
 
   readonly details = input.required<PaymentDetails>();
   /** Each kind of voucher has its own id. */
@@ -99,10 +102,12 @@ export class VoucherPayment {
       .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
     this.isAdding = false;
     if (!voucher) return;
-    const inputs = voucherFault(voucher);
-    if (inputs) {
-      const load = () => import('./voucher-error-dialog').then(m => m.VoucherErrorDialog);
-      return void this.design.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    const fault = voucherFault(voucher);
+    if (fault) {
+      const { text, ...message } = fault;
+      // Isolated, the number keeps its order within Hebrew.
+      const help = this.phone && `${translate('Customer service', ':')} \u2068${this.phone}\u2069`;
+      return this.design.alert({ ...message, content: help ? [text, help] : text });
     }
     const details = this.details();
     const { balance, token, lastFourDigits } = voucher;
