@@ -40,6 +40,8 @@ export interface Purchase<T> {
   total: Total;
   /** What the main payment comes to, if not the total. */
   due?: number;
+  /** Whatever else has to be done before that. Answers whether the shopper goes on. */
+  prepare?: () => Promise<boolean>;
   /** The pages on which the shopper pays, one after another. */
   approve?: Approval[];
   /**
@@ -142,15 +144,15 @@ export class OrderAttempt {
   private async place<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
     const last = await this.settle();
     if (last !== 'none') return { is: last === 'unknown' ? 'unknown' : 'given up' };
-    const { order, approve = [] } = purchase;
+    const { order, approve = [], prepare } = purchase;
     let attempt = this.describe(purchase);
-    if (!order.orderId) {
-      try {
-        const id = await this.search.ask(attempt, attempt.branchId);
-        if (id) return this.found(attempt, id);
-      } catch (failure) {
-        return { is: 'refused', failure: failure as OrderFailure };
-      }
+    try {
+      const before = order.orderId ? undefined : this.search.ask(attempt, attempt.branchId);
+      const [id, goesOn = true] = await Promise.all([before, prepare?.()]);
+      if (id) return this.found(attempt, id);
+      if (!goesOn) return { is: 'given up' };
+    } catch (failure) {
+      return { is: 'refused', failure: failure as OrderFailure };
     }
     let placed: PlacedOnPage;
     for (const page of approve) {

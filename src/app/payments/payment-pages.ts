@@ -1,9 +1,10 @@
 import { Injectable, inject } from '@angular/core';
-import type { ChosenArea } from '../areas/chosen-area';
+import { ChosenArea } from '../areas/chosen-area';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS, PAYMENT_TYPES } from './methods';
+import { isCardProvedOnPayment } from './offered-methods';
 import { PaymentsService } from './payments-service';
 import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
 import { WaitingWindow } from './waiting-window';
@@ -19,9 +20,16 @@ export interface Approval {
   take?: (answer: PaymentFinish) => object;
 }
 
+interface PageOptions extends Pick<PaymentDetails, 'creditCard'> {
+  isRememberCardsMode: boolean;
+  byPin: PayOptions;
+  byCard: PayOptions;
+}
+
 /** Has the shopper approve payments, each on its page. */
 @Injectable({ providedIn: 'root' })
 export class PaymentPages {
+  private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly waiting = inject(WaitingWindow);
@@ -31,6 +39,17 @@ export class PaymentPages {
     const { methodId } = first?.payment ?? {};
     const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : methodId === I_CREDIT_MASTER_PASS;
     return isInWindow ? this.waiting.during(work) : work();
+  }
+
+  /** Those of the payments that take a page: for a PIN, for a wallet, or for a card that isn't kept or has to be proved. */
+  approvals(payments: OrderPayment[], { isRememberCardsMode, creditCard, byPin, byCard }: PageOptions): Approval[] {
+    const isCardOnPage = !isRememberCardsMode || (!!creditCard?.is3DS && isCardProvedOnPayment(this.chosen));
+    return payments.flatMap(payment => {
+      const { methodId } = payment;
+      if (methodId === EBT) return { payment, options: byPin };
+      const isOnPage = methodId === I_CREDIT_MASTER_PASS || (methodId === CREDIT_CARD && isCardOnPage);
+      return isOnPage ? { payment, options: byCard } : [];
+    });
   }
 
   /**
@@ -90,15 +109,3 @@ export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => 
   city: branch?.city,
   zipCode: branch?.zipCode,
 });
-
-/** How a screen takes cards, and which was chosen there. */
-interface CardChoice {
-  isRememberCreditCardsMode: boolean;
-  isCreditCard3DSActive: boolean;
-  paymentDetails?: PaymentDetails;
-}
-
-/** The card's page comes before the order: cards aren't kept, or this one has to be proved. */
-export const isPaidOnPage = ({ methodId }: OrderPayment, choice: CardChoice): boolean =>
-  methodId === CREDIT_CARD &&
-  (!choice.isRememberCreditCardsMode || !!(choice.isCreditCard3DSActive && choice.paymentDetails?.creditCard?.is3DS));

@@ -9,7 +9,6 @@ import { LocationChange, MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import type { InAppWindow, NativeShell } from '../frame/shell/native-shell';
 import { PAYMENT_METHODS } from './methods';
-import { PaymentErrors } from './payment-errors';
 import { PaymentsService } from './payments-service';
 import type { PayOptions } from './types';
 import { WaitingWindow } from './waiting-window';
@@ -45,19 +44,18 @@ function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = asy
     getBranchSettings: () => ({ creditCardMode: mode }),
   };
   const confirm = vi.fn(async () => true);
-  const [api, showPaymentErrorDialog] = [vi.fn((_http: object) => request()), vi.fn()];
+  const [api, alert] = [vi.fn((_http: object) => request()), vi.fn()];
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: api } },
       { provide: Cart, useValue: { serverCartId: cartId } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
-      { provide: MDesign, useValue: { confirm, dialog } },
-      { provide: PaymentErrors, useValue: { showPaymentErrorDialog } },
+      { provide: MDesign, useValue: { alert, confirm, dialog } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 5, token: 'a&b' }) } },
     ],
   });
-  return { payments: TestBed.inject(PaymentsService), confirm, frames, api, showPaymentErrorDialog };
+  return { payments: TestBed.inject(PaymentsService), confirm, frames, api, alert };
 }
 
 const say = (data: object, origin = 'https://pay.example') =>
@@ -126,7 +124,7 @@ it('a page for a card gets the branch and the address', async () => {
 
 describe('a page in a frame', () => {
   it('is done with its first finish message from the shop’s own pages', async () => {
-    const { payments, showPaymentErrorDialog } = setUp({ retailer: WINDOW });
+    const { payments, alert } = setUp({ retailer: WINDOW });
     const end = watch(payments.addEBTCard());
     await soon();
     say({ name: 'add_card_iframe.finished' }, 'https://evil.example');
@@ -139,7 +137,7 @@ describe('a page in a frame', () => {
     say({ name: 'add_card_iframe.finished' });
     await soon();
     expect(end.value).toBe(answer);
-    expect(showPaymentErrorDialog).toHaveBeenCalledWith({ error: 'Expired' });
+    expect(JSON.stringify(alert.mock.calls)).toContain('Expired');
   });
 
   it.each([
@@ -150,7 +148,7 @@ describe('a page in a frame', () => {
     { answer: { error: 'No funds' }, error: 'No funds' },
     { answer: { error: { error: 'No funds' } }, error: 'No funds' },
   ])('pays when it answers $answer: $isPaid', async ({ answer, isPaid, error }) => {
-    const { payments, showPaymentErrorDialog } = setUp();
+    const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();
     say({ name: 'payment_iframe.finished', ...answer });
@@ -158,7 +156,7 @@ describe('a page in a frame', () => {
     expect([end.value, end.error]).toEqual(
       isPaid ? [{ name: 'payment_iframe.finished', ...answer }, undefined] : [undefined, error],
     );
-    expect(showPaymentErrorDialog).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
+    expect(alert).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
   });
 
   it.each([undefined, new LocationChange()])('closed by the shopper (%s) it has no answer', async reason => {

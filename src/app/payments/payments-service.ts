@@ -10,7 +10,7 @@ import { PageClosed, PaymentPage, onFinish, showInWindow } from './finish-messag
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
-import { PaymentErrors } from './payment-errors';
+import { showPaymentErrorDialog } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
 import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish } from './types';
 import { WaitingWindow } from './waiting-window';
@@ -31,7 +31,6 @@ export class PaymentsService {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly errors = inject(PaymentErrors);
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
   private readonly waiting = inject(WaitingWindow);
@@ -155,7 +154,7 @@ export class PaymentsService {
     const answer = await (isInWindow
       ? this.showInWindow(page)
       : this.showInFrame(page, { isLoyalty: options.isLoyalty, paymentMethodId: methodId, isAddCard: true }));
-    if (answer?.err?.error) void this.errors.showPaymentErrorDialog({ error: answer.err.error });
+    if (answer?.err?.error) void showPaymentErrorDialog(this.design, { error: answer.err.error });
     return answer;
   }
 
@@ -187,7 +186,7 @@ export class PaymentsService {
   private check(answer: PaymentFinish | undefined): PaymentFinish {
     if (answer?.error) {
       const error = typeof answer.error === 'string' ? answer.error : answer.error.error;
-      void this.errors.showPaymentErrorDialog({ error });
+      void showPaymentErrorDialog(this.design, { error });
       throw error ?? answer.error;
     }
     if (answer?.paymentToken || answer?.skip3DS || answer?.actionResponse) return answer;

@@ -17,7 +17,7 @@ interface SentOrder extends OrderRequest {
   total?: number;
 }
 
-export interface KeptOrder extends SentOrder {
+interface KeptOrder extends SentOrder {
   orderId: number;
 }
 

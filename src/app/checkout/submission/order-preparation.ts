@@ -13,18 +13,14 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
-import { PAYMENT_METHODS } from '../../payments/methods';
-import { isCardProvedOnPayment } from '../../payments/offered-methods';
 import { orderPayments } from '../../payments/order-payments';
 import type { PayOptions } from '../../payments/types';
 import { CheckoutDelivery } from '../process/delivery';
 import { OrderSums } from '../summary/order-sums';
 import { askAboutExclusion } from '../../payments/gift-card-exclusion';
 import { orderAddress, orderPhone, orderRequest } from './order-request';
-import { type Approval, branchAddress, isPaidOnPage } from '../../payments/payment-pages';
+import { type Approval, PaymentPages, branchAddress } from '../../payments/payment-pages';
 import type { OrderRequest } from './types';
-
-const { IDS } = PAYMENT_METHODS;
 
 /** Makes an order of what the shopper has said, and asks for what it still needs. */
 @Injectable()
@@ -39,6 +35,7 @@ export class OrderPreparation {
   private readonly draft = inject(OrderDraft);
   private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
+  private readonly pages = inject(PaymentPages);
   private readonly session = inject(Session);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
@@ -52,34 +49,32 @@ export class OrderPreparation {
     return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
   }
 
-  /** All that comes before the payment. Answers whether the shopper goes on. */
-  async prepare(request: OrderRequest): Promise<boolean> {
-    const { cart, draft } = this;
-    if (await cart.checkUserCreditLimited(true, 'app.cart')) return false;
-    await this.updateUser();
+  /** Whether nothing keeps the shopper from ordering. */
+  async mayOrder(request: OrderRequest): Promise<boolean> {
+    if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;
+    if (!this.draft.isPickAndGo) return true;
+    request.barcode = await this.barcode();
+    return !!request.barcode;
+  }
+
+  /** Notes who orders, and what analytics knows of them. Answers whether the shopper goes on. */
+  async complete(request: OrderRequest): Promise<boolean> {
+    await Promise.all([this.updateUser(), this.addAnalytics(request)]);
     forgetTypedTexts();
-    if (draft.isPickAndGo) {
-      request.barcode = await this.barcode();
-      if (!request.barcode) return false;
-    }
     this.moveShopper();
-    await this.addAnalytics(request);
     // The shopper may have logged out, or begun anew.
-    return !!draft.paymentDetails;
+    return !!this.draft.paymentDetails;
   }
 
   /** The pages on which it is paid. */
   approvals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
-    const { isRememberCardsMode } = this.sums;
-    const isCreditCard3DSActive = isRememberCardsMode && isCardProvedOnPayment(this.chosen);
-    const choice = { isRememberCreditCardsMode: isRememberCardsMode, isCreditCard3DSActive, paymentDetails };
-    return request.payments.flatMap(payment => {
-      if (payment.methodId === IDS.EBT) return { payment, options: this.pinOptions };
-      if (payment.methodId === IDS.I_CREDIT_MASTER_PASS) return { payment };
-      if (!payment.isMain || !isPaidOnPage(payment, choice)) return [];
-      const deliveryDate = timesDetails?.deliveryTime?.newTo;
-      return { payment, options: { deliveryDate, actionData: request, action: 'checkout' } };
+    const deliveryDate = timesDetails?.deliveryTime?.newTo;
+    return this.pages.approvals(request.payments, {
+      isRememberCardsMode: this.sums.isRememberCardsMode,
+      creditCard: paymentDetails?.creditCard,
+      byPin: this.pinOptions,
+      byCard: { deliveryDate, actionData: request, action: 'checkout' },
     });
   }
 
@@ -99,7 +94,7 @@ export class OrderPreparation {
           address: isDelivery ? orderAddress(draft, form, config) : undefined,
         },
       },
-      { hideError: false },
+      { hideError: true },
     );
   }
 

@@ -17,7 +17,6 @@ import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { PageClosed } from '../../payments/finish-message';
-import { PaymentErrors } from '../../payments/payment-errors';
 import { type FoundOrder, SHOW_FOUND } from '../../payments/show-found';
 import { PaymentsService } from '../../payments/payments-service';
 import type { OrderPayment, PaymentDetails } from '../../payments/types';
@@ -83,7 +82,8 @@ async function submit(
   const branch = { id: 1, creditCardSupportsExternalPaymentFlow: isOrderedOnPage };
   const config = { retailer, branch, language: { id: 2, culture: 'en' }, getBranchSettings };
   const go = vi.fn(async () => undefined);
-  const [alert, confirm, dialog] = [1, 2, 3].map(() => vi.fn(async () => undefined));
+  const alert = vi.fn(async () => undefined);
+  const confirm = async ({ ok }: { ok: string }) => ok === 'Proceed to PIN code';
   const payWithCreditCard = vi.fn(async () => {
     meanwhile(cart);
     if ('statusCode' in page || page instanceof Error) throw page;
@@ -106,12 +106,11 @@ async function submit(
       { provide: Cart, useValue: cart },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams } },
-      { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm, dialog } },
+      { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
       { provide: Orders, useValue: { getOrderDetails: async () => ({}) } },
       { provide: SHOW_FOUND, useValue: (order: FoundOrder) => TestBed.inject(OrderEnd).showFound(order) },
-      { provide: PaymentErrors, useValue: {} },
       { provide: PaymentsService, useValue: { initEBTPayment, payWithCreditCard } },
       { provide: ShopperArea, useValue: {} },
       { provide: Root, useValue: { initDialogClosed: true } },

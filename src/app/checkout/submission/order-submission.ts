@@ -12,7 +12,7 @@ import { staying } from '../../frame/staying';
 import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
-import { PaymentErrors } from '../../payments/payment-errors';
+import { showPaymentErrorDialog } from '../../payments/payment-errors';
 import { type Approval, PaymentPages } from '../../payments/payment-pages';
 import { isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
 import { WaitingWindow } from '../../payments/waiting-window';
@@ -42,7 +42,6 @@ export class OrderSubmission {
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
   private readonly end = inject(OrderEnd);
-  private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
   private readonly latest = inject(LatestOrder);
   private readonly pages = inject(PaymentPages);
@@ -59,26 +58,23 @@ export class OrderSubmission {
     if (steps.isPlacing) return;
     steps.isPlacing = true;
     if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
-    const failure = isConsentMissing(draft.paymentDetails)
+    const ending = isConsentMissing(draft.paymentDetails)
       ? undefined
-      : await this.submit(total).catch((reason: unknown) => reason);
+      : await this.submit(total).catch((reason: unknown) => ({ is: 'given up', reason }) as const);
     steps.isPlacing = false;
-    if (failure instanceof Error) console.warn(failure.message);
-    await this.leadOn(failure as OrderFailure | undefined).catch(() => undefined);
+    await this.leadOn(ending).catch(() => undefined);
   }
 
-  /** Answers why there is no order, as far as the shopper is yet to hear of it. */
-  private async submit(total: number): Promise<unknown> {
+  private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
     const { pages, preparation } = this;
     // Before a wallet's window opens, which would hide it.
     if (!(await preparation.askAboutGiftCards())) return undefined;
     const request = preparation.request();
     const approve = preparation.approvals(request);
-    const place = async () => ((await preparation.prepare(request)) ? this.place(request, approve, total) : undefined);
+    const place = async () => ((await preparation.mayOrder(request)) ? this.place(request, approve, total) : undefined);
     const ending = await (this.isByBit ? this.waiting.during(place) : pages.lead(approve, place));
     if (ending?.is === 'placed') await this.finish(request, ending);
-    if (ending?.is === 'refused') this.tell(ending.failure);
-    return ending?.is === 'refused' ? ending.failure : ending?.is === 'given up' && ending.reason;
+    return ending;
   }
 
   private get isByBit(): boolean {
@@ -91,6 +87,7 @@ export class OrderSubmission {
     const ending = await attempt.run<PlacedOrder>({
       order: request,
       total: { shown, now: () => sums.bill.total },
+      prepare: () => this.preparation.complete(request),
       approve,
       send: async (retries, checkoutResponse) => {
         if (isByBit) return this.bit.pay(request).then(() => undefined);
@@ -115,23 +112,25 @@ export class OrderSubmission {
     this.moveToPickingBranch(id, pickingBranchId);
   }
 
-  private tell(failure: OrderFailure): void {
-    const { response } = failure;
-    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
-    if (response?.paymentError) void this.errors.showPaymentErrorDialog(response);
-    else if (!(response?.xErrorCode && response.details)) tellFailure(this.events, failure);
+  /** The shopper hears why there is no order, and comes to where that can be mended. */
+  private async leadOn(ending?: Ending<PlacedOrder>): Promise<void> {
+    if (ending?.is === 'refused') await this.tell(ending.failure);
+    // The page of a card is refused for that, too.
+    const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
+    if (reason instanceof Error) console.warn(reason.message);
+    if (isSlotGone(reason)) return this.offerOtherTimes();
+    if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }
 
-  /** To where the shopper can mend it. */
-  private async leadOn(failure?: OrderFailure): Promise<void> {
-    if (isSlotGone(failure)) return this.offerOtherTimes();
-    const { xErrorCode, details } = failure?.response ?? {};
-    if (xErrorCode && details) {
-      const { title, explanation = '', instructions = '' } = details;
-      const content = [explanation, instructions, `${translate('Error code', ':')} ${xErrorCode}`];
-      await this.design.alert({ title, content, buttonText: 'Close' });
-    }
-    if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
+  private async tell(failure: OrderFailure): Promise<void> {
+    const { response } = failure;
+    const { xErrorCode, details } = response ?? {};
+    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
+    if (response?.paymentError) return showPaymentErrorDialog(this.design, response);
+    if (!xErrorCode || !details) return tellFailure(this.events, failure);
+    const { title, explanation = '', instructions = '' } = details;
+    const content = [explanation, instructions, `${translate('Error code', ':')} ${xErrorCode}`];
+    await this.design.alert({ title, content, buttonText: 'Close' });
   }
 
   /** Somebody else has taken the slot. */

@@ -16,7 +16,6 @@ export class UpdateDraft {
   order?: Order | null;
   /** Cards are kept and chosen here; else their page comes at the end. */
   isRememberCreditCardsMode = true;
-  isCreditCard3DSActive = false;
   paymentDetails?: PaymentDetails;
   /** What the shopper's EBT card pays, once the summary has reckoned it. */
   ebtCalculatedAmounts?: EbtCalculatedAmounts;

@@ -14,7 +14,7 @@ import { ORDER_STATUSES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
-import { isCardProvedOnPayment, isRememberCardsMode } from '../../payments/offered-methods';
+import { isRememberCardsMode } from '../../payments/offered-methods';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { submitText } from '../submit-button';
 import type { UpdateType } from '../types';
@@ -119,6 +119,5 @@ export class UpdateOrderCtrl implements OnInit {
   private readSettings({ branchDeliveryTypeId }: Order): void {
     const { chosen, config, draft } = this;
     draft.isRememberCreditCardsMode = isRememberCardsMode(config, chosen, branchDeliveryTypeId!);
-    draft.isCreditCard3DSActive = draft.isRememberCreditCardsMode && isCardProvedOnPayment(chosen);
   }
 }

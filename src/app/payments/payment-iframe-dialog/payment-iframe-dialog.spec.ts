@@ -81,6 +81,15 @@ it.each([
   expect(dialog.lower).toHaveBeenCalledTimes(1);
 });
 
+it('a page that has its own way out gets none from the shop, but can be given up while it doesn’t come', async () => {
+  const { element, load, isShown } = open({ paymentMethodId: EBT, isHideCancelIconBtn: true });
+  const close = () => element.querySelector('[aria-label="Close"]');
+  expect(close()).not.toBeNull();
+  await load('https://bank.example');
+  expect(isShown()).toBe(true);
+  expect(close()).toBeNull();
+});
+
 it.each([
   { paymentMethodId: EBT, closes: 1 },
   { paymentMethodId: CREDIT_CARD, closes: 0 },

@@ -11,7 +11,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
 import { Address } from '../../frame/routing/address';
 import { PAYMENT_METHODS, type PaymentMethodId } from '../methods';
-import { PaymentErrors } from '../payment-errors';
+import { showPaymentErrorDialog } from '../payment-errors';
 import { paymentMethod } from '../payment-method';
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
@@ -45,7 +45,6 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
-  private readonly errors = inject(PaymentErrors);
   private readonly events = inject(Events);
   private readonly loading = inject(Loading);
   private readonly retailer = inject(Retailer);
@@ -125,7 +124,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
       const failure = tryParseJson<{ status?: number; error?: string }>(textContent, {});
       if (failure.status !== 500) continue;
       this.design.hide(undefined, this.own);
-      void this.errors.showPaymentErrorDialog(failure);
+      void showPaymentErrorDialog(this.design, failure);
     }
   }
 

@@ -115,7 +115,8 @@ async function submit(setup: Setup) {
       went.push('finish');
     },
   };
-  const [confirm, dialog] = [1, 2].map(() => vi.fn(async () => false));
+  const dialog = vi.fn(async () => false);
+  const confirm = vi.fn(async ({ ok }: { ok: string }) => ok === 'Proceed to PIN code');
   const showChange = vi.fn(async () => void (draft.order = undefined));
   TestBed.configureTestingModule({
     providers: [
@@ -175,7 +176,7 @@ async function submit(setup: Setup) {
     left: clear.mock.calls.length,
     told: alert.mock.calls.length + emit.mock.calls.filter(([name]) => name === 'qvApi.error').length,
     asked: dialog.mock.calls.length,
-    searched: confirm.mock.calls.length,
+    searched: confirm.mock.calls.filter(([{ ok }]) => ok === 'Retry').length,
     shown: showChange.mock.calls.length,
     released: released.join(' '),
   };

@@ -13,7 +13,7 @@ import type { OrderFailure } from '../../../payments/failures';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payments/methods';
 import { mainPayment } from '../../../payments/order-payments';
 import type { Ending } from '../../../payments/order-attempt';
-import { type Approval, branchAddress, isPaidOnPage } from '../../../payments/payment-pages';
+import { type Approval, PaymentPages, branchAddress } from '../../../payments/payment-pages';
 import { isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../../payments/types';
 import { OrderEnd } from '../../submission/order-end';
@@ -35,6 +35,7 @@ export class UpdateSubmission {
   private readonly end = inject(OrderEnd);
   private readonly events = inject(Events);
   private readonly failed = inject(FailedChange);
+  private readonly pages = inject(PaymentPages);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly steps = inject(UpdateSteps);
   private readonly sums = inject(ChangeSums);
@@ -97,11 +98,9 @@ export class UpdateSubmission {
       action: isEdit ? 'checkoutUpdate' : 'finishUserConfirm',
       actionData: request,
     };
-    return request.payments!.flatMap(payment => {
-      if (payment.methodId === IDS.EBT) return { payment, options: byPin };
-      const isByPage = payment.methodId === IDS.I_CREDIT_MASTER_PASS || isPaidOnPage(payment, draft);
-      return isByPage ? { payment, options: byCard } : [];
-    });
+    const { isRememberCreditCardsMode: isRememberCardsMode, paymentDetails } = draft;
+    const { creditCard } = paymentDetails!;
+    return this.pages.approvals(request.payments!, { isRememberCardsMode, creditCard, byPin, byCard });
   }
 
   private async finish(order: Order, totalAmount: number): Promise<void> {
