@@ -7,15 +7,16 @@ import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
 import { CREDIT_CARD_3DS_MODES, CREDIT_CARD_MODES } from './enums';
 import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod, PaymentDetails } from './types';
+import { isVoucher } from './voucher';
 
-const { CREDIT_CARD, EBT, ORGANIZATION, TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
 /** Of a checkout, or of an order that is placed. */
 type Way = CheckoutMethod | DeliveryType;
 
 /** Whether some order that comes this way can be paid so. */
-export const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: Way): boolean =>
+const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: Way): boolean =>
   !!retailer?.checkoutPaymentMethods?.some(
     ({ name, branchDeliveryTypeId: type }) =>
       name === wanted && (type === way || CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === way),
@@ -58,7 +59,7 @@ export function offeredMethods(
 
 /** Those that also pay the change of a placed order: vouchers pay only a part. */
 export const methodsForChange = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
-  methods.filter(({ name }) => name !== TAV_PLUS && name !== TAV_PLUS_LIGHT);
+  methods.filter(({ name }) => !isVoucher(name));
 
 /** What pays a part of the order beside the chosen way. */
 export const partialMethods = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>

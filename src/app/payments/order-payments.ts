@@ -5,6 +5,7 @@ import { usableCashback } from './cashback';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId } from './methods';
 import { isConsentGiven } from './paypal-consent';
 import type { OrderPayment, PaymentDetails } from './types';
+import { isVoucher } from './voucher';
 
 const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
 const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
@@ -35,7 +36,7 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
 }
 
 /** Lowers what exceeds the bill, in the order of the list; what has nothing left to pay goes. */
-export function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
+function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   const due = dueOf(bill);
   let paid = 0;
   return payments.flatMap(payment => {
@@ -85,9 +86,9 @@ function partPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
 }
 
 function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[] {
-  if (!tavPlusCard?.amount || (paymentMethod !== NAMES.TAV_PLUS && paymentMethod !== NAMES.TAV_PLUS_LIGHT)) return [];
+  if (!tavPlusCard?.amount || !isVoucher(paymentMethod)) return [];
   const { amount, token, lastFourDigits } = tavPlusCard;
-  const methodId = ID_BY_NAME[paymentMethod];
+  const methodId = ID_BY_NAME[paymentMethod!];
   return [{ methodId, typeId: CREDIT, amount, preAuthAmount: amount, token, lastFourDigits }];
 }
 

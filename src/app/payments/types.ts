@@ -77,7 +77,7 @@ export interface InvitePromotion {
 }
 
 /** The shopper's membership in a club whose points are money. */
-export interface CashbackMembership extends UserLoyaltyClub {
+interface CashbackMembership extends UserLoyaltyClub {
   points?: number;
   /** Proves the points to the back end. */
   pointsToken?: string;
@@ -93,6 +93,7 @@ export interface PaymentDetails {
   /** Instalments. */
   paymentsNumber?: number;
   creditCard?: CreditCard;
+  /** As typed: the step is left only with a whole one. */
   cvv?: string;
   isCvvShownForCheckout?: boolean;
   ebtCard?: EbtCard;

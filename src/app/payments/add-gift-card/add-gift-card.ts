@@ -21,9 +21,11 @@ import { PaymentMethodPipe } from '../payment-method';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
+import { isVoucher } from '../voucher';
 import { giftCardTexts, shorten } from './texts';
 
-const { CREDIT_CARD, TAV_PLUS, TAV_PLUS_LIGHT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
+const { NAMES, NAME_BY_ID } = PAYMENT_METHODS;
+const { MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /** A card that is being entered. */
 interface Entry {
@@ -59,7 +61,6 @@ export class AddGiftCardCtrl implements OnInit {
   readonly giftCards = input.required<CheckoutPaymentMethod[]>();
   /** How the order is paid so far. */
   readonly details = input<PaymentDetails>({});
-  readonly mainPaymentMethod = input<number>();
   readonly addressDetails = input<AddressDetails>();
 
   protected readonly texts = giftCardTexts(this.config);
@@ -106,7 +107,7 @@ export class AddGiftCardCtrl implements OnInit {
 
   /** Some vouchers pay only beside a credit card. */
   protected isGiftCardNotEligible(id: PaymentMethodId): boolean {
-    return (id === TAV_PLUS || id === TAV_PLUS_LIGHT) && this.mainPaymentMethod() !== CREDIT_CARD;
+    return isVoucher(NAME_BY_ID[id]) && this.details().paymentMethod !== NAMES.CREDIT_CARD;
   }
 
   protected toggleSelectedGiftCard(id: PaymentMethodId): void {

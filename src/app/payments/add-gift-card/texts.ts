@@ -5,7 +5,7 @@ import type { Culture } from '../../translations/languages';
 type ByCulture<T> = Partial<Record<Culture, T>>;
 
 /** The retailer's own words for one kind of gift card. */
-export interface GiftCardTexts {
+interface GiftCardTexts {
   giftCardCover?: string;
   checkBalanceText?: string;
   showTooltip?: boolean;

@@ -29,6 +29,7 @@ import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
 import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
+import { isVoucher } from '../voucher';
 import { chargeableAccounts, chooseStored } from './default-choice';
 import { EbtPayment } from './ebt-payment/ebt-payment';
 import { GiftCardsSection } from './gift-cards/gift-cards';
@@ -36,7 +37,7 @@ import { Missing } from './missing';
 import { PaymentCards } from './payment-cards/payment-cards';
 import { PointsPayment } from './points-payment/points-payment';
 import { PromoCode } from './promo-code';
-import { findCardProblem, findProblem } from './validate';
+import { findCardProblem, findProblem, isCardNeeded } from './validate';
 import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, CALL_CUSTOMER, STORE_CREDIT, EBT, TAV_PLUS, TAV_PLUS_LIGHT, PAYPAL, BIT } = PAYMENT_METHODS.NAMES;
@@ -99,6 +100,8 @@ export class PaymentChooser implements OnInit {
   private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly icons = ICONS;
+  protected readonly isCardNeeded = isCardNeeded;
+  protected readonly isVoucher = isVoucher;
   protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
     this.config.retailer!.settings.creditCardDisplay,
     {},
@@ -168,17 +171,6 @@ export class PaymentChooser implements OnInit {
   protected get paymentMethodModel(): CheckoutPaymentMethod | undefined {
     const { paymentMethod } = this.paymentDetails();
     return this.checkoutPaymentMethods.find(({ name }) => name === paymentMethod);
-  }
-
-  /** A stored card pays, or what the chosen method leaves over. */
-  protected get isCardNeeded(): boolean {
-    const cards: (PaymentMethodName | undefined)[] = [CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT];
-    return this.isRememberCreditCardsMode && cards.includes(this.paymentDetails().paymentMethod);
-  }
-
-  protected get isVoucher(): boolean {
-    const { paymentMethod } = this.paymentDetails();
-    return paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
   }
 
   protected get cardsHeading(): string {

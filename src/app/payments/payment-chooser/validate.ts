@@ -3,14 +3,17 @@ import { translate } from '../../frame/filters/translate';
 import { costOf } from '../bill';
 import { recalculate } from '../ebt-amounts';
 import { isCvv } from '../fields/cvv';
-import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
+import { PAYMENT_METHODS } from '../methods';
 import type { PaymentDetails } from '../types';
 import { findEbtProblem } from '../ebt-branch-settings';
-import { voucherLimit } from '../voucher';
+import { isVoucher, voucherLimit } from '../voucher';
 import type { ValidationResult } from '../../checkout/types';
 
-const { CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
-const WITH_CARD: (PaymentMethodName | undefined)[] = [CREDIT_CARD, EBT, TAV_PLUS, TAV_PLUS_LIGHT];
+const { CREDIT_CARD, EBT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
+
+/** A stored card pays, or what the chosen method leaves over. */
+export const isCardNeeded = ({ paymentMethod: method }: PaymentDetails, isRememberCardsMode: boolean): boolean =>
+  isRememberCardsMode && (method === CREDIT_CARD || method === EBT || isVoucher(method));
 
 /** What still keeps the shopper from paying that way; nothing when all is there. */
 export function findProblem(
@@ -20,15 +23,15 @@ export function findProblem(
 ): ValidationResult | undefined {
   const { paymentMethod: method, creditCard } = details;
   if (!method) return { msg: 'Payment method is required' };
-  const isCardNeeded = isRememberCardsMode && WITH_CARD.includes(method);
-  if (isCardNeeded && !creditCard) return findCardProblem(details);
+  const withCard = isCardNeeded(details, isRememberCardsMode);
+  if (withCard && !creditCard) return findCardProblem(details);
   if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required'), selector: '#add_ebt_card' };
-  if ((method === TAV_PLUS || method === TAV_PLUS_LIGHT) && !details.tavPlusCard) {
+  if (isVoucher(method) && !details.tavPlusCard) {
     return { msg: translate('tav_plus_card_is_required'), selector: '#add_voucher' };
   }
   const wrong = findWrongAmount(details, cart);
   if (wrong) return wrong;
-  if (isCardNeeded) return findCardProblem(details);
+  if (withCard) return findCardProblem(details);
   if (method === STORE_CREDIT && !details.storeCredit?.trim()) return { selector: '#store_credit' };
   if (method === PAYPAL && !details.paypalAccount) return { msg: 'No PayPal account', selector: '#add_paypal' };
   return undefined;
@@ -40,8 +43,7 @@ function findWrongAmount(
 ): ValidationResult | undefined {
   const { paymentMethod, ebt, tavPlusCard } = details;
   if (paymentMethod === EBT) return findEbtProblem(ebt, recalculate(ebt, cart.getEBTEligible()));
-  const isVoucher = paymentMethod === TAV_PLUS || paymentMethod === TAV_PLUS_LIGHT;
-  const isTooMuch = isVoucher && (tavPlusCard?.amount ?? 0) > voucherLimit(details, costOf(cart.total));
+  const isTooMuch = isVoucher(paymentMethod) && (tavPlusCard?.amount ?? 0) > voucherLimit(details, costOf(cart.total));
   return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 

@@ -67,7 +67,6 @@ export class GiftCardsSection {
   readonly addressDetails = input<AddressDetails>();
   /** The kinds that can be added; none where the main method takes no other beside it. */
   readonly methods = input.required<CheckoutPaymentMethod[]>();
-  readonly mainPaymentMethod = input<number>();
 
   protected readonly giftCardDisplay = tryParseJson<
     Partial<Record<Culture, { sectionTitle?: string; sectionSubTitle?: string; cardButton?: string }>>
@@ -87,7 +86,6 @@ export class GiftCardsSection {
     const inputs = {
       giftCards: this.methods(),
       details: this.details(),
-      mainPaymentMethod: this.mainPaymentMethod(),
       addressDetails: this.addressDetails(),
     };
     const answer = await this.design

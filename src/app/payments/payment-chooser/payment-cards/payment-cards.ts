@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CardNumber } from '../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../areas/chosen-area';
@@ -25,7 +25,7 @@ import { Missing } from '../missing';
   templateUrl: './payment-cards.html',
   styleUrl: './payment-cards.scss',
 })
-export class PaymentCards implements OnInit {
+export class PaymentCards {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly stored = inject(StoredCards);
@@ -42,8 +42,6 @@ export class PaymentCards implements OnInit {
 
   protected isAdding = false;
   protected isCvvLeft = false;
-  /** As typed: only a whole one counts. */
-  protected cvv = '';
 
   protected readonly clubName = this.config.retailer!.loyaltyClubDriver?.name;
   protected readonly cvvText =
@@ -54,10 +52,6 @@ export class PaymentCards implements OnInit {
     (_, index) => index + 1,
   );
 
-  ngOnInit(): void {
-    this.cvv = this.details().cvv ?? '';
-  }
-
   protected isChosen(card: CreditCard): boolean {
     return card.id === this.details().creditCard?.id;
   }
@@ -67,18 +61,13 @@ export class PaymentCards implements OnInit {
   }
 
   protected get isCvvWrong(): boolean {
-    return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.cvv);
-  }
-
-  protected typeCvv(typed: string): void {
-    this.cvv = typed;
-    this.details().cvv = isCvv(typed) ? typed : '';
+    return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.details().cvv);
   }
 
   protected chooseCreditCard(card: CreditCard): void {
-    this.details().creditCard = card;
-    if (!this.hasInstalments(card)) this.details().paymentsNumber = 1;
-    this.typeCvv('');
+    const details = this.details();
+    Object.assign(details, { creditCard: card, cvv: '' });
+    if (!this.hasInstalments(card)) details.paymentsNumber = 1;
     this.isCvvLeft = false;
   }
 
@@ -92,7 +81,6 @@ export class PaymentCards implements OnInit {
       const details = this.details();
       if (added) Object.assign(details, { creditCard: added, cvv: '' });
       chooseStored(details, this.user);
-      this.cvv = this.details().cvv ?? '';
     } catch (reason) {
       // The shopper thought better of it.
       if (reason) throw reason;

@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
 import { leftToPay } from '../../gift-cards';
-import type { PaymentMethodId } from '../../methods';
+import { PAYMENT_METHODS } from '../../methods';
 import { PaymentsService } from '../../payments-service';
 import type { GiftCardBalance, PaymentDetails } from '../../types';
 import type { ValidationResult } from '../../../checkout/types';
@@ -77,8 +77,6 @@ export class VoucherPayment {
   private readonly phone = inject(Config).retailer?.contactPhone;
 
   readonly details = input.required<PaymentDetails>();
-  /** Each kind of voucher has its own id. */
-  readonly methodId = input.required<PaymentMethodId>();
   /** Why the shopper couldn't go on. */
   readonly missing = input<ValidationResult>();
   protected isAdding = false;
@@ -98,7 +96,7 @@ export class VoucherPayment {
   protected async addTavPlusCard(): Promise<void> {
     this.isAdding = true;
     const voucher = await this.payments
-      .addGiftCard(this.methodId())
+      .addGiftCard(PAYMENT_METHODS.ID_BY_NAME[this.details().paymentMethod!])
       .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
     this.isAdding = false;
     if (!voucher) return;
