@@ -75,13 +75,13 @@ export type Ending<T> =
 /**
  * Places an order or changes one: once, and paid once, whatever gets lost on the way. It begins when it is known how the
  * last one ended, and pays and sends nothing but for the total that the shopper has read. The device remembers it from
- * before the first payment:
+ * before the first payment, as `open` until its end is known, then as `unused` until payments in vain are released:
  *
- *     open ----- the order stands on its payments --> (nothing)
- *       |  \---- there is none, or another's --------> unused --> released
- *       \- no answer: the back end is asked until the order is there, or can't come any more
- *
- * Before payments are released that may have arrived with an order, the back end is asked once more.
+ *     what the back end says     the shopper                      its payments
+ *     the order is placed        is thanked                       pay; those of earlier tries are released
+ *     there is an order          is thanked                       are released, unless the order names them
+ *     there is none              hears why, or has stopped        are released
+ *     nothing, or not yet        hears that it is looked for      wait; the back end is asked again and again
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {
