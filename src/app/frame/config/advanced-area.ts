@@ -1,5 +1,5 @@
 import { LANGUAGES, LanguageId } from '../../translations/enums';
-import { tryParseJson } from '../json';
+import { merged, tryParseJson } from '../json';
 import type { ByLanguage } from './settings';
 import type { RetailerSettings } from './types';
 
@@ -45,12 +45,8 @@ export function advancedAreaSettings(retailer: RetailerSettings): ByLanguage<Adv
   return Object.fromEntries(
     Object.values(LANGUAGES).map(languageId => {
       const own = settings.findLast(each => each.languageId === languageId && each.id) ?? {};
-      const given = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== null));
-      const records = RECORDS.map(name => [name, record(given[name])]);
-      return [
-        languageId,
-        { ...defaults, retailerId: retailer.id, languageId, ...given, ...Object.fromEntries(records) },
-      ];
+      const given = merged({ ...defaults, retailerId: retailer.id, languageId }, own);
+      return [languageId, { ...given, ...Object.fromEntries(RECORDS.map(name => [name, record(given[name])])) }];
     }),
   );
 }
