@@ -5,6 +5,7 @@ import { Events } from '../events';
 import { Root } from '../root';
 import { DialogOptions } from './options';
 import { MDesign } from './m-design';
+import { QvDialog } from './qv-dialog/qv-dialog';
 
 @Component({ template: 'a dialog' })
 class Plain {}
@@ -114,6 +115,26 @@ it('a dialog knows itself, though another was asked for while its code was on th
   open('above', { multiple: true });
   await shown(2);
   expect(made).toEqual([below]);
+});
+
+it('a dialog is named by its heading, also by one that comes late', async () => {
+  @Component({ imports: [QvDialog], template: '@if (isRead) { <qv-dialog heading="Late" /> }' })
+  class Reading {
+    protected get isRead(): boolean {
+      return isRead;
+    }
+  }
+  let isRead = false;
+  open('reading', { load: async () => Reading });
+  await shown(1);
+  isRead = true;
+  TestBed.tick();
+  const dialog = document.querySelector('[role=dialog]')!;
+  const names = dialog
+    .getAttribute('aria-labelledby')!
+    .split(' ')
+    .map(id => document.getElementById(id)?.textContent);
+  expect(names[0]).toBe('Late');
 });
 
 it('a second press in a dialog that is leaving doesn’t answer the one below it', async () => {
