@@ -1,11 +1,11 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
-import { RawParams, StateRule, UIRouter } from '@uirouter/angular';
+import { RawParams, UIRouter } from '@uirouter/angular';
 import { queryOf, readStartAddress, withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { homeOf } from './root-params';
 
-/** Where a link leads while home stands in for its screen, which the page may be loaded anew over. */
+/** Where the visitor wants to go, should the page be loaded anew before. */
 const UNREACHED_KEY = 'unreachedAddress';
 
 /** The link by which the visitor came: this address, unless the page was loaded anew and it stands for another. */
@@ -66,8 +66,7 @@ export class Destination {
   /** Whether that screen, or one inside it, shows or is about to. */
   isFor(screen: string): boolean {
     const { current, transition } = this.router.globals;
-    const names = [current.name || this.first, transition?.to().name, this.wanted];
-    return names.some(name => `${name}.`.startsWith(`${screen}.`));
+    return [current.name, transition?.to().name, this.wanted].some(name => `${name}.`.startsWith(`${screen}.`));
   }
 
   /** The next screen shows. */
@@ -92,7 +91,7 @@ export class Destination {
   /** The app is about to start anew: there. */
   set(opening: Opening) {
     const address = this.addressOf(opening);
-    if (!this.router.globals.current.name) sessionStorage.setItem(UNREACHED_KEY, address);
+    sessionStorage.setItem(UNREACHED_KEY, address);
     return (this.target = { screen: opening[0], address });
   }
 
@@ -121,12 +120,5 @@ export class Destination {
   /** Looked up late: the configuration reads the address before there is a router. */
   private get router(): UIRouter {
     return this.injector.get(UIRouter);
-  }
-
-  /** The screen of the address that opened the app, which the router hasn't begun with yet. */
-  private get first(): string | undefined {
-    const { urlService } = this.router;
-    const rule = urlService.match(urlService.parts())?.rule;
-    return rule?.type === 'STATE' ? (rule as StateRule).state.name : undefined;
   }
 }
