@@ -107,8 +107,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   /** Something follows the rows that is worth showing without them. */
   hasLastRow = false;
   readonly elementId = `qv_autocomplete_${lists++}`;
-  /** The text names no option. */
-  unmatched = false;
   /** The text that the rows mark. */
   protected query = '';
 
@@ -121,8 +119,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private previous?: Row<T, F>;
   /** From a choice that is reported until options are asked for again. */
   private postChooseOptionClick = false;
+  /** Of the request that has yet to be answered. */
   private timer?: ReturnType<typeof setTimeout>;
-  private asked = 0;
   private readonly events = inject(Events);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -145,8 +143,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   ngOnDestroy(): void {
     this.setShown(false);
     this.joined.abort();
-    clearTimeout(this.timer);
-    this.asked++;
+    this.forgetRequest();
+  }
+
+  /** As far as is known, the text names no option. */
+  get unmatched(): boolean {
+    return !this.timer && !!this.text && !this.chosen;
   }
 
   /** Joins the list to its input, from which it takes focus and keys. */
@@ -190,14 +192,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   /** Takes a row; -1 sends the typed text, or takes the only row. */
   chooseOption(index: number): void {
-    this.setUnmatched(false);
     this.chosen = undefined;
     if (index < 0 && this.options?.length === 1) index = 0;
     const row = this.options?.[index];
     if (row) {
       // An answer still on its way belongs to the text that this one replaces.
-      clearTimeout(this.timer);
-      this.asked++;
+      this.forgetRequest();
       this.setText(row.value);
       this.setChosen(row);
       this.currentIndex = index;
@@ -253,18 +253,17 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   }
 
   private request(): void {
-    clearTimeout(this.timer);
-    const request = ++this.asked;
-    this.unmatched = false;
+    this.forgetRequest();
     queueMicrotask(() => this.validate?.());
     this.postChooseOptionClick = false;
     this.previous = this.chosen ?? this.previous;
     this.chosen = undefined;
-    this.timer = setTimeout(async () => {
+    const timer = setTimeout(async () => {
       const text = this.text;
       const filters = text && this.qvFiltersTemplate() ? [this.qvFilters() ?? []].flat() : [];
       const items = await this.ask();
-      if (request !== this.asked) return;
+      if (timer !== this.timer) return;
+      this.timer = undefined;
       const options = items.map(this.optionOf);
       const matches = options.filter(option => option.value === this.text);
       const chosen =
@@ -275,6 +274,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
       this.setChosen(chosen);
       this.setRows([...(filters as F[]).map(filter => ({ value: text, filter })), ...options]);
     }, this.threshold());
+    this.timer = timer;
+  }
+
+  private forgetRequest(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
   }
 
   private async ask(): Promise<readonly T[]> {
@@ -300,11 +305,6 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.chosen = row;
     this.qvOptionModel = (row as AutocompleteOption<T>) ?? null;
     this.qvOptionModelChange.emit(this.qvOptionModel as AutocompleteOption<T> | null);
-    this.setUnmatched(!!this.text && !row);
-  }
-
-  private setUnmatched(unmatched: boolean): void {
-    this.unmatched = unmatched;
     this.validate?.();
   }
 
@@ -313,7 +313,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.query = this.text;
     this.currentIndex = -1;
     this.field?.removeAttribute('aria-activedescendant');
-    this.setUnmatched(!!this.text && !this.chosen);
+    this.validate?.();
     this.events.emit('autoComplete.set');
     this.update();
     this.place();
