@@ -43,7 +43,7 @@ export class Pipeline {
   private hasContainer = false;
   /** The cart that the shopper came with is there. */
   isCartReady = false;
-  private isQuiet = false;
+  /** Runs while only what belongs to an order counts. */
   private quiet?: ReturnType<typeof setTimeout>;
   private userReadings = 0;
   private sent: Promise<unknown> = Promise.resolve();
@@ -109,20 +109,20 @@ export class Pipeline {
 
   /** While an order is being finished only what belongs to it counts. */
   keepQuiet(): void {
-    this.isQuiet = true;
-    clearTimeout(this.quiet);
+    this.endQuiet();
     this.quiet = setTimeout(() => this.endQuiet(), QUIET_MS);
   }
 
   endQuiet(): void {
-    this.isQuiet = false;
+    clearTimeout(this.quiet);
+    this.quiet = undefined;
   }
 
   /** `path` is where the shopper was. */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
     // A login that the back end ends does so without a logout.
     if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
-    if (this.isQuiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
+    if (this.quiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
     const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
     if (!this.consent || this.isIgnored(event)) return drop('info on skipping');
     const { builder, warnings } = this;
