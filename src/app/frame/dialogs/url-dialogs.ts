@@ -57,8 +57,6 @@ interface Match {
 interface Open extends Match {
   /** What the dialog answers; nothing if the address loses it before it shows. */
   result: Deferred<unknown>;
-  /** The history entry at which it opened. */
-  position?: number;
   /** The dialog itself, once its value is known. */
   shown?: MDesign['activeDialog'];
 }
@@ -199,33 +197,28 @@ export class QvDialogUrlManager {
     const named = this.named(transition);
     const next = named.findLast(this.canShow);
     const refused = named.filter(match => !this.canShow(match)).flatMap(({ params }) => Object.keys(params));
-    const oldParam = this.open?.param;
-    if (next) this.update(next, this.positionOf(next, transition));
-    else if (this.address.entry.dialogPosition) this.address.note({ dialogPosition: undefined });
+    const { dialog, param: oldParam } = this.open ?? {};
+    const { position, dialogPosition } = this.address.entry;
+    if (!next && dialogPosition) this.address.note({ dialogPosition: undefined });
+    // Not when the address was opened with it, since "back" would leave the shop.
+    const isStep = !byAddress(transition) && transition.options().location !== 'replace';
+    if (next && next.dialog !== dialog && isStep) this.address.note({ dialogPosition: position });
+    if (next) this.update(next);
     if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
     const { param: newParam, result } = this.open ?? {};
     if (isSame(oldParam, newParam)) return;
     this.events.emit('dialogUrlManager.routeChanged', { oldParam, newParam, dialogPromise: result?.promise });
   }
 
-  /** Where the dialog opened; none when the address was opened with it, since "back" would leave the shop. */
-  private positionOf({ dialog }: Match, transition: Transition): number | undefined {
-    const { position, dialogPosition } = this.address.entry;
-    if (byAddress(transition) || transition.options().location === 'replace') return dialogPosition;
-    const opened = this.open?.dialog === dialog ? this.open.position : position;
-    this.address.note({ dialogPosition: opened });
-    return opened;
-  }
-
-  private update(next: Match, position: number | undefined): void {
+  private update(next: Match): void {
     const before = this.open;
     if (before?.dialog === next.dialog) {
       const isChanged = !isSame(before.param, next.param);
-      Object.assign(before, next, { position });
+      Object.assign(before, next);
       if (isChanged) void this.apply(before);
       return;
     }
-    const open: Open = { ...next, position, result: deferred() };
+    const open: Open = { ...next, result: deferred() };
     this.open = open;
     const closed = () => this.closed(open);
     open.result.promise.then(closed, closed);
