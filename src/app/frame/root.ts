@@ -7,6 +7,8 @@ export class Root {
   title = '';
   /** The suggestions of the search field cover the screen. */
   isSearchAutocompleteShown = false;
+  /** The screen isn't scrolled. */
+  isAtTop = true;
   /** The bars show while true. */
   header = true;
   footer = true;

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, Injector, NgZone, afterNextRender, inject, viewChild } from '@angular/core';
+import { Component, ElementRef, Injector, inject, viewChild } from '@angular/core';
 import { AnchorUISref, RawParams, StateService, Transition, TransitionService, UISref } from '@uirouter/angular';
 import { DeliveryNoSlots } from '../../areas/delivery-no-slots-popup/delivery-no-slots';
 import { UpcomingDelivery } from '../../areas/upcoming-delivery';
@@ -64,7 +64,6 @@ export class AppHeader {
   /** The screen may have been there before the header. */
   protected searchQuery: string = this.state.params['query'] ?? '';
   protected inputInFocus = false;
-  private isAtTop = true;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   /** Where an empty search leads back to. */
   private left?: { name: string; params: RawParams };
@@ -76,16 +75,6 @@ export class AppHeader {
     transitions.onStart({}, transition => this.leave(transition));
     transitions.onSuccess({ to: SEARCH }, t => {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
-    });
-
-    const zone = inject(NgZone);
-    afterNextRender(() => {
-      const main = document.getElementById('main')!;
-      const scrolled = () => {
-        const isAtTop = !main.scrollTop;
-        if (this.isEnableNewNavBar && isAtTop !== this.isAtTop) zone.run(() => (this.isAtTop = isAtTop));
-      };
-      main.addEventListener('scroll', scrolled, { passive: true });
     });
 
     this.user.getUserSettings().catch(() => undefined);
@@ -127,7 +116,7 @@ export class AppHeader {
   protected pictureOf({ iconSvg }: Shortcut): string | undefined {
     const { selected, unselected } = iconSvg ?? {};
     const { culture } = this.config.language;
-    return (this.isHome && this.isAtTop ? unselected : selected)?.[culture];
+    return (this.isHome && this.root.isAtTop ? unselected : selected)?.[culture];
   }
 
   protected shortcut(key: string): Shortcut {

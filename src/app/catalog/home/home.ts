@@ -1,4 +1,4 @@
-import { Component, DestroyRef, DoCheck, NgZone, inject, viewChild, viewChildren } from '@angular/core';
+import { Component, DestroyRef, DoCheck, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { STATE_ON_HOLD_KEY } from '../../account/enums';
 import { LoginDialog } from '../../account/login-dialog';
@@ -107,7 +107,6 @@ export class HomeCtrl implements DoCheck {
     this.root.title = 'home_page_title';
     events.on('vertical-scroll-end', () => void this.loadNextComponents(), this.destroyRef);
     events.on('footer.home.click', () => this.scroll(), this.destroyRef);
-    inject(NgZone).runOutsideAngular(() => followTop(this.destroyRef));
     void this.config.waitForInit().then(() => (this.isConfigured = true));
     if (this.retailers.current) this.show(this.retailers.current);
     else void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
@@ -248,16 +247,4 @@ const main = () => document.getElementById('main');
 function canScroll(): boolean {
   const { scrollHeight, clientHeight } = main() ?? document.documentElement;
   return scrollHeight - clientHeight >= 100;
-}
-
-/** The header lies flat on the screen's top, and over what scrolls beneath it. */
-function followTop(until: DestroyRef): void {
-  const [header, element] = [document.getElementById('header'), main()];
-  const follow = () => header?.classList.toggle('has-no-scroll', (element?.scrollTop ?? 0) <= 0);
-  header?.classList.add('has-no-scroll');
-  element?.addEventListener('scroll', follow, { passive: true });
-  until.onDestroy(() => {
-    element?.removeEventListener('scroll', follow);
-    header?.classList.remove('has-no-scroll');
-  });
 }

@@ -1,5 +1,6 @@
 import { DestroyRef, Directive, ElementRef, NgZone, inject } from '@angular/core';
 import { Events } from '../events';
+import { Root } from '../root';
 
 declare module '../events' {
   interface AppEvents {
@@ -17,11 +18,14 @@ export class MainContent {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
     const events = inject(Events);
+    const root = inject(Root);
     let last = Infinity;
     const scrolled = () => {
       const { scrollTop, clientHeight, scrollHeight } = element;
       const isDown = scrollTop > last;
       last = scrollTop;
+      const isAtTop = scrollTop <= 0;
+      if (isAtTop !== root.isAtTop) zone.run(() => (root.isAtTop = isAtTop));
       if (isDown && scrollHeight - (scrollTop + clientHeight) < NEAR) {
         zone.run(() => events.emit('vertical-scroll-end'));
       }
