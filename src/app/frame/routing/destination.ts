@@ -88,7 +88,7 @@ export class Destination {
     }
   }
 
-  /** The app is about to start anew: there. */
+  /** The visitor wants to go there. So does the app, should it start anew before. */
   set(opening: Opening) {
     const address = this.addressOf(opening);
     sessionStorage.setItem(UNREACHED_KEY, address);
