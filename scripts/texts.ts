@@ -115,7 +115,7 @@ for (const name of readdirSync('demo')) {
 const table = (culture: string): Record<string, string> =>
   JSON.parse(readFileSync(`src/app/translations/${culture}.json`, 'utf8')).translations;
 const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, table(culture)]));
-Object.assign(tables['en'], table('later-en'));
+Object.assign(tables['en'], table('later-en'), table('refusals-en'));
 
 /** What is filled or shown as markup, in the caller's own letters; the cart's name is filled in English only. */
 const slots = (text: string) =>

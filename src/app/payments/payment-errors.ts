@@ -1,5 +1,10 @@
 import type { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
+import { EnLanguage } from '../translations/languages';
+import refusals from '../translations/refusals-en.json';
+
+// What banks and their terminals refuse, in plain words: nobody needs these before paying.
+Object.assign(EnLanguage.translations, refusals.translations);
 
 interface PaymentError {
   errorCode?: string | number;
