@@ -22,6 +22,7 @@ import { MainContent } from './frame/widgets/main-content';
   imports: [AppFooter, AppHeader, InstallApp, MainContent, NgTemplateOutlet, SideMenu, UIView, Unreachable],
   templateUrl: './app.html',
   styleUrl: './app.scss',
+  host: { '(window:beforeprint)': 'root.isPrinted = true', '(window:afterprint)': 'root.isPrinted = false' },
 })
 export class App implements DoCheck {
   protected readonly dialogs = inject(QvDialogUrlManager);

@@ -16,6 +16,8 @@ export class Root {
   hasOwnBack?: () => boolean;
   /** The window has room for two columns, and the bar that is at the bottom of a phone stands below the header. */
   isWide = false;
+  /** Paper shows all at once, also what is drawn only near the screen. */
+  isPrinted = false;
   /** The opening chain has finished. */
   initDialogClosed = false;
   /** A screen wants the back button: while true, or for as long as the function doesn't answer false. */

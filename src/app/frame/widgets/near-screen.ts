@@ -1,4 +1,5 @@
 import { DestroyRef, Directive, ElementRef, NgZone, OnInit, inject, input } from '@angular/core';
+import { Root } from '../root';
 
 /**
  * Says whether its element is within a screen of being seen, and keeps the height of what was drawn there. Long lists
@@ -16,18 +17,13 @@ import { DestroyRef, Directive, ElementRef, NgZone, OnInit, inject, input } from
 @Directive({
   selector: '[nearScreen]',
   exportAs: 'nearScreen',
-  host: {
-    '[style.height.px]': 'near ? null : height',
-    '(window:beforeprint)': 'isPrinted = true',
-    '(window:afterprint)': 'isPrinted = false',
-  },
+  host: { '[style.height.px]': 'near ? null : height' },
 })
 export class NearScreen implements OnInit {
   /** Whether the first paint shows it; what it says later doesn't count. */
   readonly isSeenFirst = input(false, { alias: 'nearScreen' });
   protected height?: number;
-  /** Paper shows all at once. */
-  protected isPrinted = false;
+  private readonly root = inject(Root);
   private isNear = false;
 
   constructor() {
@@ -53,6 +49,6 @@ export class NearScreen implements OnInit {
   }
 
   get near(): boolean {
-    return this.isNear || this.isPrinted;
+    return this.isNear || this.root.isPrinted;
   }
 }
