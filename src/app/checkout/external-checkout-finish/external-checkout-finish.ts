@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import type { UserSettings } from '../../account/types';
@@ -13,17 +13,16 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { FILTERS } from '../../frame/filters/filters';
-import { translate } from '../../frame/filters/translate';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { staying } from '../../frame/staying';
 import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { LastOrder } from '../../orders/last-order';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
+import { Outcome, thanksFor } from '../outcome';
 import { PROCESS } from '../step-order';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
@@ -31,10 +30,18 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 /** What has become of a payment in an outside wallet: an order, or the way back to the payment. */
 @Component({
   selector: 'external-checkout-finish',
-  imports: [AnchorUISref, FILTERS, LoadFailed, QvIcon, UISref],
-  providers: [LastOrder],
+  imports: [LoadFailed, Outcome, QvIcon, TranslatePipe],
   templateUrl: './external-checkout-finish.html',
-  styleUrl: './external-checkout-finish.scss',
+  styles: `
+    .spinner {
+      margin: auto;
+    }
+
+    .alert {
+      color: var(--error);
+      font-size: 48px;
+    }
+  `,
 })
 export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
@@ -43,7 +50,6 @@ export class ExternalCheckoutFinishCtrl {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
-  protected readonly editOrder = inject(LastOrder);
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
@@ -52,6 +58,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly times = inject(QvDeliveryTimesService);
   private readonly users = inject(User);
 
+  protected readonly thanksFor = thanksFor;
   private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
   /** Unless the order is somebody else's. */
@@ -85,10 +92,6 @@ export class ExternalCheckoutFinishCtrl {
     const { error, code } = this.checkoutData?.response?.error ?? {};
     if (code !== 'deliveryTimeNotAvailable') return error || code || '';
     return translate("We're sorry, this time slot is no longer available. Please select a different time");
-  }
-
-  protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.config.retailerName ?? '');
   }
 
   /** Back to the payment. */
@@ -135,7 +138,6 @@ export class ExternalCheckoutFinishCtrl {
     this.initiated = true;
     if (this.isOpen) return this.follow();
     if (!response?.orderId) return;
-    if (this.user) this.editOrder.loadLastOrder();
     await this.close(response.orderId);
   }
 

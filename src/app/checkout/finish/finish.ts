@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
-import { AnchorUISref, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { UIRouterGlobals } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { isOutage } from '../../frame/api/outage';
@@ -8,17 +8,15 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
-import { translate } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
 import { roundNumber } from '../../frame/round-number';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { LastOrder } from '../../orders/last-order';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
 import { OrderTime } from '../order-time/order-time';
+import { Outcome, thanksFor } from '../outcome';
 import { LatestOrder } from '../submission/latest-order';
 
 declare module '../../frame/events' {
@@ -38,21 +36,25 @@ declare module '../../frame/events' {
 /** An order has been placed. */
 @Component({
   selector: 'checkout-finish',
-  imports: [AnchorUISref, FILTERS, LoadFailed, OrderTime, QvIcon, UISref],
-  providers: [LastOrder],
+  imports: [FILTERS, LoadFailed, OrderTime, Outcome],
   templateUrl: './finish.html',
-  styleUrl: './finish.scss',
+  styles: `
+    .number b {
+      font-size: var(--size-l);
+      font-variant-numeric: tabular-nums;
+    }
+  `,
 })
 export class CheckoutFinishCtrl implements OnInit {
   protected readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  protected readonly editOrder = inject(LastOrder);
   private readonly events = inject(Events);
   private readonly giveWay = givingWayTo('app.home');
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly user = inject(User).settings;
+  protected readonly thanksFor = thanksFor;
 
   protected readonly orderId = Number(this.params['order']);
   /** What was ordered, if this device placed the order. */
@@ -91,13 +93,8 @@ export class CheckoutFinishCtrl implements OnInit {
       if (this.destroyRef.destroyed) return;
       this.isPlaced = true;
     }
-    this.editOrder.loadLastOrder();
     const markup = this.config.retailer!.settings.afterOrderFinishedText;
     if (markup?.trim()) setTimeout(() => void this.design.alert({ markup, buttonText: 'OK' }), 100);
-  }
-
-  protected get shopText(): string {
-    return translate('shopping at {retailerName}').replace('{retailerName}', () => this.config.retailerName ?? '');
   }
 
   protected get deliveryTypeText(): 'delivery' | 'pickup' {

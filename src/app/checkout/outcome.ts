@@ -1,0 +1,96 @@
+import { Component, OnChanges, inject, input } from '@angular/core';
+import { AnchorUISref, UISref } from '@uirouter/angular';
+import { Config } from '../frame/config/config';
+import { ImagePipe } from '../frame/filters/image';
+import { TranslatePipe, translate } from '../frame/filters/translate';
+import { QvIcon } from '../frame/icons/icon';
+import { LastOrder } from '../orders/last-order';
+
+/**
+ * How an order or its payment has ended, with the ways on:
+ *
+ *     <order-outcome [orderId]="orderId">
+ *       <header><h1>Your order has been updated</h1></header>
+ *       <small until>Until noon</small>
+ *     </order-outcome>
+ */
+@Component({
+  selector: 'order-outcome',
+  imports: [AnchorUISref, ImagePipe, QvIcon, TranslatePipe, UISref],
+  providers: [LastOrder],
+  host: { class: 'outcome' },
+  template: `
+    @if (isPickAndGo()) {
+      <qv-icon class="logo" name="qv-icons-pick-and-go-home" />
+    } @else if (config.retailerLogo; as logo) {
+      <img class="logo" [alt]="config.logoAccessibilityText" [src]="logo | image" />
+    }
+    <ng-content />
+    <a class="button wide" uiSref="app.home" [class.second]="hasNext()">{{ 'Back to Home Page' | translate }}</a>
+    @if (lastOrder.isChangeable(orderId())) {
+      <section class="card">
+        <h2>{{ 'Forgot something' | translate: '?' }}</h2>
+        <button type="button" class="button second" (click)="lastOrder.editOrder($event)">
+          {{ 'Edit order' | translate }}
+        </button>
+        <ng-content select="[until]" />
+      </section>
+    }
+  `,
+  styles: `
+    :host-context(step-frame) {
+      padding-inline: 0;
+    }
+
+    .logo {
+      height: 56px;
+      margin: auto;
+      color: var(--theme-ink);
+      font-size: 56px;
+    }
+
+    :host ::ng-deep {
+      header {
+        display: grid;
+        gap: var(--s2);
+        justify-items: center;
+        text-align: center;
+      }
+
+      /* Without a name before it, the thanks begin the sentence. */
+      h1::first-letter {
+        text-transform: uppercase;
+      }
+
+      section {
+        display: grid;
+        gap: var(--s4);
+        padding: var(--s4);
+      }
+    }
+
+    section > .button {
+      justify-self: start;
+    }
+  `,
+})
+export class Outcome implements OnChanges {
+  protected readonly config = inject(Config);
+  protected readonly lastOrder = inject(LastOrder);
+  /** The order that may be changed from here, as long as the store lets the shopper. */
+  readonly orderId = input<number>();
+  readonly isPickAndGo = input(false);
+  /** There is something to do before the way home. */
+  readonly hasNext = input(false);
+
+  ngOnChanges(): void {
+    if (this.orderId()) this.lastOrder.loadLastOrder();
+  }
+}
+
+/** Thanks the shopper, by name if that is known. */
+export function thanksFor(isPickAndGo: boolean, { retailerName = '' }: Config, firstName?: string): string {
+  const shopping = translate('shopping at {retailerName}').replace('{retailerName}', () => retailerName);
+  const thanks = `${translate('thank you for')} ${isPickAndGo ? `${translate('using')} Pick & Go` : shopping}`;
+  return firstName ? `${firstName}${translate(',')} ${thanks}` : thanks;
+}
