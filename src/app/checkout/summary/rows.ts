@@ -43,12 +43,15 @@ export interface Row {
   kind?: 'saving' | 'problem' | 'heading' | 'sum';
 }
 
-type Entry = [isShown: unknown, label: string, amount: number | string, more?: Partial<Row>];
+/** A row that may have nothing to say. */
+export type Entry = [isShown: unknown, label: string, amount: number | string, more?: Partial<Row>];
 
-const toRows = (entries: Entry[]): Row[] =>
+export const toRows = (entries: Entry[]): Row[] =>
   entries.flatMap(([isShown, label, amount, more]) =>
-    isShown ? { label: translate(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more } : [],
+    isShown ? { label: nameOf(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more } : [],
   );
+
+const nameOf = (label: string): string => creditCardName(translate(label));
 
 /** Who pays what, as it is sent with the order. */
 const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[] =>
@@ -142,21 +145,19 @@ export function paymentRows(sums: Sums): Row[] {
     return toRows([
       [true, 'EBT SNAP', byEbt(EBT_SNAP)],
       [sums.isEbtCashAllowed, 'EBT cash', byEbt(EBT_CASH)],
-      [true, methodName(NAMES.CREDIT_CARD), rest],
+      [true, NAMES.CREDIT_CARD, rest],
     ]);
   }
   const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment!.paymentMethod!;
   const parts = payments.filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
   return toRows([
-    [true, methodName(main), rest],
+    [true, main, rest],
     ...parts.map(({ methodId, amount }): Entry => [true, paymentMethod(methodId) ?? '', amount!]),
   ]);
 }
 
-const methodName = (name: PaymentMethodName): string => creditCardName(translate(name));
-
 /** The chosen way to pay, and the card that pays what EBT doesn't. */
 export function methodsText(name?: PaymentMethodName): string {
   if (!name) return '';
-  return name === NAMES.EBT ? `${methodName(name)} + ${methodName(NAMES.CREDIT_CARD)}` : methodName(name);
+  return name === NAMES.EBT ? `${nameOf(name)} + ${nameOf(NAMES.CREDIT_CARD)}` : nameOf(name);
 }

@@ -1,8 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { currency } from '../../../frame/filters/currency';
-import { translate } from '../../../frame/filters/translate';
-import { creditCardName } from '../../../frame/filters/words';
-import type { Row } from '../../summary/rows';
+import { type Entry, type Row, toRows } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
 import type { Resplit } from '../ebt-payment/resplit';
 import { ResplitSubmission } from '../ebt-payment/resplit-submission';
@@ -41,29 +38,24 @@ export class EBTSummaryCtrl {
 
   protected costs({ summary, parts, amounts }: Resplit): Row[] {
     const { subTotal, deliveryFee, serviceFee, finalTax } = summary;
-    const debits = parts.map(({ title, shortValName }) => {
-      const { amount, deposit } = amounts[shortValName];
-      return row(`${title} Weight debit`, amount && deposit);
-    });
-    return [
-      row('Subtotal', subTotal),
-      ...[row('Delivery fee', deliveryFee), row('Service fee', serviceFee), ...debits].filter(({ sum }) => sum),
-      row('Tax', finalTax - amounts.total.taxSaved),
-    ];
+    return toRows([
+      [true, 'Subtotal', subTotal],
+      [deliveryFee, 'Delivery fee', deliveryFee],
+      [serviceFee, 'Service fee', serviceFee],
+      ...parts.map(({ title, shortValName }): Entry => {
+        const { amount, deposit } = amounts[shortValName];
+        return [amount && deposit, `${title} Weight debit`, deposit];
+      }),
+      [true, 'Tax', finalTax - amounts.total.taxSaved],
+    ]);
   }
 
   protected payments({ summary, parts, entered, eligible }: Resplit): Row[] {
-    return [
-      ...parts
-        .filter(({ key, isEnabled }) => isEnabled && eligible[key].immutableWithTax)
-        .map(({ title, valName }) => row(title, entered[valName] || 0)),
-      row('Credit card', summary.creditCardReminder),
-    ];
+    return toRows([
+      ...parts.map(({ key, isEnabled, title, valName }): Entry => {
+        return [isEnabled && eligible[key].immutableWithTax, title, entered[valName] || 0];
+      }),
+      [true, 'Credit card', summary.creditCardReminder],
+    ]);
   }
 }
-
-const row = (label: string, sum: number): Row & { sum: number } => ({
-  label: creditCardName(translate(label)),
-  amount: currency(sum),
-  sum,
-});
