@@ -3,6 +3,7 @@ import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlo
 import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { moving } from '../../frame/routing/giving-way';
 import { PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
 import { tellProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
@@ -29,11 +30,11 @@ export class CheckoutSteps {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly globals = inject(UIRouterGlobals);
+  private readonly go = moving();
   private readonly state = inject(StateService);
   private readonly states = inject(StateRegistry);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
-  private readonly method: string = this.globals.params['method'];
 
   /** The one on the screen; none until it has begun. */
   step?: CheckoutStep;
@@ -66,7 +67,8 @@ export class CheckoutSteps {
 
   /** A step has come on the screen. */
   begin(step: CheckoutStep): void {
-    this.step = step;
+    // The frame around it may be half drawn.
+    queueMicrotask(() => (this.step = step));
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
@@ -74,11 +76,7 @@ export class CheckoutSteps {
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
     // It begins while the move that leads to the wrong step is ending.
     if (isCorrection) await this.globals.transition?.promise.catch(() => undefined);
-    // A message would keep the shopper here, and close unread.
-    await this.design.allClosed();
-    if (this.destroyRef.destroyed) return;
-    const location = isCorrection || this.globals.current.name === PROCESS ? 'replace' : true;
-    await this.state.go(name, { method: this.method }, { location }).catch(() => undefined);
+    await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS });
   }
 
   private check(transition: Transition): false | void {

@@ -22,7 +22,7 @@ import { Root } from '../../frame/root';
 export class StepFrame {
   /** None over a map, which has only a way back. */
   readonly heading = input<string>();
-  /** The name of the step. With another one the keyboard begins there, and a screen reader says so. */
+  /** The name of the step. The keyboard begins there, and a screen reader says so. */
   readonly step = input<string>();
   readonly back = input<() => unknown>();
   readonly exit = input<() => unknown>();
@@ -44,12 +44,9 @@ export class StepFrame {
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
 
   constructor() {
-    let before: string | undefined;
     effect(() => {
-      const step = this.step();
       // The name has yet to be written to the element.
-      if (before && step) setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
-      before = step;
+      if (this.step()) setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
   }
 

@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
+import { Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { Move, moving } from '../../frame/routing/giving-way';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 
@@ -19,21 +19,14 @@ export interface UpdateStep {
 
 type StepName = 'payment' | 'summary' | 'finish' | 'ebt-payment' | 'ebt-summary' | 'ebt-finish';
 
-interface Move {
-  /** "Back" doesn't lead to the step that is left. */
-  isCorrection?: boolean;
-  params?: RawParams;
-}
-
 /** Leads through the steps in which the change of a placed order is paid. */
 @Injectable()
 export class UpdateSteps {
-  private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
+  private readonly go = moving();
   private readonly session = inject(Session);
-  private readonly state = inject(StateService);
 
   /** The one on the screen. */
   step: UpdateStep = {};
@@ -51,7 +44,8 @@ export class UpdateSteps {
 
   /** A step has come on the screen, or knows by now what leads on. */
   begin(step: UpdateStep): void {
-    this.step = step;
+    // The frame around it may be half drawn.
+    queueMicrotask(() => (this.step = step));
   }
 
   goTo(step: StepName, move?: Move): Promise<void> {
@@ -81,11 +75,5 @@ export class UpdateSteps {
     if (order && (!isEdit || (this.edit.holds(order) && this.session.getUserLoginData()))) return true;
     void this.leave({ isCorrection: true });
     return false;
-  }
-
-  private async go(name: string, { isCorrection, params = {} }: Move = {}): Promise<void> {
-    await this.design.allClosed();
-    if (this.destroyRef.destroyed) return;
-    await this.state.go(name, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
   }
 }

@@ -2,15 +2,25 @@ import { DestroyRef, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { MDesign } from '../dialogs/m-design';
 
-/**
- * For a screen that has nothing to show, or no more: once the shopper has read what there is to read, another takes its
- * place, from which "back" doesn't lead there again.
- */
-export function givingWayTo(screen: string, params: RawParams = {}): () => Promise<void> {
+export interface Move {
+  /** "Back" doesn't lead to the screen that is left. */
+  isCorrection?: boolean;
+  params?: RawParams;
+}
+
+/** For a move that the app makes by itself: it waits until the shopper has read what there is to read. */
+export function moving(): (screen: string, move?: Move) => Promise<void> {
   const [design, destroyRef, state] = [inject(MDesign), inject(DestroyRef), inject(StateService)];
-  return async () => {
+  return async (screen, { isCorrection, params } = {}) => {
     await design.allClosed();
-    // The shopper may have gone on meanwhile, also to another of its kind.
-    if (!destroyRef.destroyed) await state.go(screen, params, { location: 'replace' });
+    // The shopper may have gone on meanwhile, also to another screen of its kind.
+    if (destroyRef.destroyed) return;
+    await state.go(screen, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
   };
+}
+
+/** For a screen that has nothing to show, or no more: another takes its place, from which "back" doesn't lead there again. */
+export function givingWayTo(screen: string, params?: RawParams): () => Promise<void> {
+  const go = moving();
+  return () => go(screen, { isCorrection: true, params });
 }
