@@ -20,7 +20,8 @@ interface Setup {
   retailer?: object;
   settings?: object;
   user?: object;
-  isFirstOrder?: boolean;
+  /** Nobody can say when it is null. */
+  isFirstOrder?: boolean | null;
   /** The shopper's last order comes after that. */
   before?: Promise<void>;
   address?: AddressDetails;
@@ -49,6 +50,7 @@ async function create({
   const show = vi.fn(async () => undefined);
   const getLastOrder = async () => {
     await before;
+    if (isFirstOrder === null) throw new Error('lost');
     return isFirstOrder ? null : { id: 1 };
   };
   const pass = vi.fn(async () => undefined);
@@ -177,6 +179,11 @@ it('an address that isn’t recognised renews the slots that were found without 
 it.each<[string, Setup, boolean]>([
   ['the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
   ['the area’s minimum, on a first order', { answer: { deliveryMinimumCost: 60 }, isFirstOrder: true }, true],
+  [
+    'the area’s minimum, on what may be a first order',
+    { answer: { deliveryMinimumCost: 60 }, isFirstOrder: null },
+    false,
+  ],
   ['the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
   [
     'a minimum of the shopper’s own of 0',

@@ -56,10 +56,10 @@ export class CheckoutDelivery {
   private readonly draft = inject(OrderDraft);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
-  /** Nothing for who hasn't ordered yet. Asked at once, so that no step has to wait for it. */
-  private readonly lastOrder = inject(Orders)
+  /** Also when nobody can say. Asked at once, so that no step has to wait for it. */
+  private readonly hasOrdered = inject(Orders)
     .getLastOrder({ fireAndForgot: true })
-    .catch(() => null);
+    .then(Boolean, () => true);
   private readonly times = inject(QvDeliveryTimesService);
   private readonly user = inject(User);
 
@@ -80,9 +80,7 @@ export class CheckoutDelivery {
 
   /** For a pickup that began without its places. */
   async findPoints(): Promise<void> {
-    const { cart, config } = this;
-    const query = { cartId: cart.serverCartId, isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag };
-    this.beginWith(await this.times.getTimes(DELIVERY_TYPES.PICKUP, query));
+    this.beginWith(await this.times.getTimes(this.type, this.query()));
   }
 
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
@@ -146,9 +144,9 @@ export class CheckoutDelivery {
   }
 
   /** The same with the slots that are free at this moment. */
-  getFreshTimes(options?: { externalPlaceId?: string }): Promise<ValidationResult | undefined> {
+  getFreshTimes(): Promise<ValidationResult | undefined> {
     this.times.forget();
-    return this.getDeliveryTimes(options);
+    return this.getDeliveryTimes();
   }
 
   /** The slots from a day on, in addition to those that are known. Nothing while the address is being checked. */
@@ -250,7 +248,7 @@ export class CheckoutDelivery {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
     // A first order may be small there.
-    const isFirst = !!deliveryMinimumCost && !(await this.lastOrder);
+    const isFirst = !!deliveryMinimumCost && !(await this.hasOrdered);
     if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
     if (!minimum || this.draft.isPickAndGo) return true;

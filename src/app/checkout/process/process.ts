@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { StateRegistry, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -83,7 +83,6 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
 
-  protected isNativeMapOpening = false;
   /** Whether the chosen time may stay, once that is known. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
   /** Analytics has heard of the step. */
@@ -102,10 +101,10 @@ export class CheckoutProcessCtrl implements OnInit {
     draft.receiptOption ??= firstReceiptOption(this.config, this.user.settings);
     draft.substitutePreference ??= offeredSubstitutions(this.chosen)[0];
 
-    events.on('nativeMap.opening', () => (this.isNativeMapOpening = !(root.header = false)), destroyRef);
-    events.on('nativeMap.closing', () => (this.isNativeMapOpening = !(root.header = true)), destroyRef);
+    events.on('nativeMap.opening', () => (root.header = false), destroyRef);
+    events.on('nativeMap.closing', () => (root.header = true), destroyRef);
     events.on('cart.update.complete', () => this.count(), destroyRef);
-    const followed = transitions.onSuccess({}, transition => transition.dynamic() || this.follow(transition));
+    const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
     // Before the new step says what it does.
     const left = transitions.onSuccess({}, t => void (t.dynamic() || this.endStep()), { priority: 10 });
     const typing = () => setTimeout(() => this.showField(), 100);
@@ -122,7 +121,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   ngOnInit(): void {
     const { state } = this.draft;
-    this.showStep(this.globals.current.name!);
+    this.follow(this.globals.current.name!);
     this.delivery.beginWith(this.branchArea());
     void this.start(state);
   }
@@ -174,12 +173,6 @@ export class CheckoutProcessCtrl implements OnInit {
     return step && translate(step.name);
   }
 
-  /** A circle of the steps was tapped. */
-  protected async choose(step: string): Promise<void> {
-    if (this.steps.position && step !== STEPS.ADDRESS) await this.delivery.addDeliveryProduct();
-    await this.steps.goTo(step);
-  }
-
   /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
   protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
@@ -204,6 +197,10 @@ export class CheckoutProcessCtrl implements OnInit {
     return !isStuck && (!changes.isEmpty || !!changes.underway?.changes.length);
   }
 
+  protected get isNativeMapOpening(): boolean {
+    return this.globals.current.name === STEPS.MAP;
+  }
+
   protected get heading(): string | undefined {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');
@@ -226,21 +223,12 @@ export class CheckoutProcessCtrl implements OnInit {
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
-  private showStep(name: string): void {
-    this.steps.position = indexOf(this.states, name);
-    // The checkout goes on there when the shopper comes back.
-    if (this.steps.position !== undefined && name !== STEPS.MAP) this.draft.state = name;
-  }
-
   private async start(state?: string): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
-    const shown = steps.position ?? indexOf(this.states, state);
-    if (shown && shown > TIMES_INDEX) void this.delivery.addDeliveryProduct();
     if (this.destroyRef.destroyed || steps.position !== undefined) return;
     const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
     await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
-    document.querySelector<HTMLElement>('#checkout_views header .exit')?.focus();
   }
 
   /** What the retailer tells everybody who is about to order. */
@@ -251,13 +239,15 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
-  private follow(transition: Transition): void {
-    const { name = '' } = transition.to();
+  /** A step is shown, to which the browser's buttons may have led. */
+  private follow(name: string): void {
     if (!name.startsWith(PROCESS)) return;
-    const before = this.steps.position ?? 0;
-    this.showStep(name);
-    if (before > TIMES_INDEX || this.steps.position! <= TIMES_INDEX) return;
-    // The browser's buttons lead here as well, past the button that sees to it.
+    const { position: before = 0 } = this.steps;
+    const position = (this.steps.position = indexOf(this.states, name));
+    if (position === undefined) return;
+    // The checkout goes on there when the shopper comes back.
+    if (name !== STEPS.MAP) this.draft.state = name;
+    if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
     this.timeChecked = this.checkTime();
   }

@@ -143,9 +143,8 @@ export class OrderSubmission {
       buttonText: 'Return to schedule',
       clickOutsideToClose: false,
     });
-    const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
     // Who has given up the checkout meanwhile isn't taken back.
-    const refusal = await this.staying(this.delivery.getFreshTimes({ externalPlaceId }));
+    const refusal = await this.staying(this.delivery.getFreshTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
     await this.state.go(step, { method: draft.method }, { reload: PROCESS }).catch(() => undefined);

@@ -108,10 +108,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private start(): void {
     const { steps } = this;
     steps.begin({
-      nextView: async () => {
-        await this.delivery.addDeliveryProduct();
-        await steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.PAYMENT);
-      },
+      nextView: () => steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.PAYMENT),
       previousView: () => steps.goTo(STEPS.ADDRESS),
       validateView: () => this.validateView(),
       counted: { step: 3, option: 'time slot' },
@@ -248,12 +245,10 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
   protected async showSeniorCitizen(): Promise<void> {
-    const { draft } = this;
     await this.seniors.show().catch(() => undefined);
     const { isSeniorCitizen } = await this.user.getUserSettings(true);
     if (!isSeniorCitizen || this.destroyRef.destroyed) return;
-    const externalPlaceId = draft.addressDetails?.externalPlaceId ?? undefined;
-    await this.delivery.getFreshTimes({ externalPlaceId });
+    await this.delivery.getFreshTimes();
     if (!this.destroyRef.destroyed) await this.bind();
   }
 
