@@ -1,5 +1,4 @@
 import { ChosenArea } from '../../areas/chosen-area';
-import { Session } from '../../account/session';
 import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
@@ -18,7 +17,6 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
-import { whenLeaving } from '../../frame/when-leaving';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
@@ -27,7 +25,7 @@ import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { findItemsLimit } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
-import { keepDetails, keptDetails } from './given-details';
+import { GivenDetails, keepGiven } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
 
@@ -47,12 +45,10 @@ export class CheckoutAddressCtrl {
   private readonly globals = inject(UIRouterGlobals);
   protected readonly delivery = inject(CheckoutDelivery);
   protected readonly draft = inject(OrderDraft);
-  private readonly session = inject(Session);
   private readonly steps = inject(CheckoutSteps);
   private readonly user = inject(User);
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
-  private readonly uid = this.session.getUserLoginData()?.uid;
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
@@ -72,7 +68,6 @@ export class CheckoutAddressCtrl {
     if (this.draft.isDelivery) void this.load();
     else if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
     void this.cart.save();
-    whenLeaving(() => this.keep());
   }
 
   protected async load(): Promise<void> {
@@ -115,22 +110,22 @@ export class CheckoutAddressCtrl {
 
   /** What the shopper has given or emptied before stays so. */
   private fillIn(): void {
-    const { address, mobilePhone } = keptDetails(this.uid);
+    const { address, mobilePhone } = keepGiven(() => this.given);
     const { draft, known } = this;
     draft.mobilePhone ??= mobilePhone;
     Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
 
-  private keep(): void {
-    const { details, draft, known, phone } = this;
-    // The checkout has been given up, or its shopper has left, perhaps in another tab.
-    if (draft.addressDetails !== details || this.session.getUserLoginData()?.uid !== this.uid) return;
+  /** What differs from the shopper's record. */
+  private get given(): GivenDetails {
+    const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
-    const { isChanged, mobilePhone } = phone;
-    const address = isOther && isWhole ? details : undefined;
-    keepDetails({ address, mobilePhone: isChanged ? mobilePhone : undefined }, this.uid);
+    return {
+      address: isOther && isWhole ? details : undefined,
+      mobilePhone: phone.isChanged ? phone.mobilePhone : undefined,
+    };
   }
 
   private async validateView(): Promise<ValidationResult | undefined> {

@@ -1,6 +1,10 @@
+import { inject } from '@angular/core';
 import { NEW_ADDRESS_KEY as KEY } from '../../account/enums';
-import { tryParseJson } from '../../frame/json';
+import { Session } from '../../account/session';
 import type { CheckoutMethod } from '../../areas/enums';
+import { tryParseJson } from '../../frame/json';
+import { whenLeaving } from '../../frame/when-leaving';
+import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -14,9 +18,20 @@ export interface GivenDetails {
 }
 
 /**
- * Keeps what one step has been told while the app loads anew, in another branch perhaps, and while the shopper chooses
- * another way to deliver. An order takes it away.
+ * For a step: answers what it was told before, and keeps what `get` answers while the app loads anew, in another branch
+ * perhaps, and while the shopper chooses another way to deliver. An order takes it away.
  */
+export function keepGiven(get: () => GivenDetails): GivenDetails {
+  const [draft, session] = [inject(OrderDraft), inject(Session)];
+  const uid = session.getUserLoginData()?.uid;
+  whenLeaving(() => {
+    // The checkout has been given up, or its shopper has left, perhaps in another tab.
+    if (draft.method && session.getUserLoginData()?.uid === uid) keepDetails(get(), uid);
+  });
+  return keptDetails(uid);
+}
+
+/** Beside what other steps were told. */
 export function keepDetails(given: GivenDetails, uid?: number): void {
   const all = { ...keptDetails(uid), ...given };
   if (Object.values(all).some(Boolean)) localStorage.setItem(KEY, JSON.stringify({ ...all, uid, at: Date.now() }));

@@ -3,7 +3,6 @@ import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
-import { Session } from '../../account/session';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import {
@@ -23,9 +22,8 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { whenLeaving } from '../../frame/when-leaving';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
-import { keepDetails, keptDetails } from '../address/given-details';
+import { keepGiven } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -55,7 +53,6 @@ export class CheckoutTimesCtrl implements DoCheck {
   private readonly destroyRef = inject(DestroyRef);
   private readonly expressDelivery = inject(ExpressDelivery);
   private readonly fit = inject(ExpressFit);
-  private readonly session = inject(Session);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly delivery = inject(CheckoutDelivery);
@@ -65,7 +62,6 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   protected readonly ways = [LOCAL_DELIVERY, SHIPPING].map(id => ({ id }));
   protected readonly wayName = ({ id }: { id: DeliveryChoice }) => translate(id);
-  private readonly uid = this.session.getUserLoginData()?.uid;
   protected readonly details: TimesDetails = (this.draft.timesDetails ??= {});
   /** The days to choose from. */
   protected timesSlots: SlotDay[] = [];
@@ -80,10 +76,11 @@ export class CheckoutTimesCtrl implements DoCheck {
   private charged?: object | null;
 
   constructor() {
-    const { method, ...kept } = keptDetails(this.uid).times ?? {};
-    if (method === this.draft.method) Object.assign(this.details, { ...kept, ...this.details });
-    whenLeaving(() => this.keep());
-    if (this.draft.addressDetails) this.start();
+    const { details, draft } = this;
+    const given = keepGiven(() => ({ times: { ...details, branchArea: undefined, method: draft.method } }));
+    const { method, ...kept } = given.times ?? {};
+    if (method === draft.method) Object.assign(details, { ...kept, ...details });
+    if (draft.addressDetails) this.start();
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
 
@@ -92,13 +89,6 @@ export class CheckoutTimesCtrl implements DoCheck {
     const chosen = this.chosenTime;
     if (chosen && chosen !== this.charged) void this.delivery.addDeliveryProduct();
     this.charged = chosen;
-  }
-
-  private keep(): void {
-    const { details, draft, uid } = this;
-    // The checkout has been given up, or its shopper has left.
-    if (draft.timesDetails !== details || this.session.getUserLoginData()?.uid !== uid) return;
-    keepDetails({ times: { ...details, branchArea: undefined, method: draft.method } }, uid);
   }
 
   private get chosenTime() {
