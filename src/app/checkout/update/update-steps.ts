@@ -7,6 +7,8 @@ import { UpdateDraft } from './update-draft';
 
 /** What the buttons do while a step is on the screen; one without anything to do is hidden. */
 export interface UpdateStep {
+  /** With a name, the keyboard begins there. */
+  name?: 'Payment' | 'Summary';
   back?: () => unknown;
   forward?: () => unknown;
   /** What the button that leads on says, if not the usual. */

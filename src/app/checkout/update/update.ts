@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { StateService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { CartCtrl } from '../../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
@@ -7,7 +7,7 @@ import { Api } from '../../frame/api/api';
 import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { TranslatePipe } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { ORDER_STATUSES } from '../../orders/enums';
@@ -16,7 +16,6 @@ import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
 import { isRememberCardsMode } from '../../payments/offered-methods';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
-import { submitText } from '../submit-button';
 import type { UpdateType } from '../types';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
@@ -43,7 +42,6 @@ export class UpdateOrderCtrl implements OnInit {
   private readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
   protected readonly root = inject(Root);
-  private readonly state = inject(StateService);
   protected readonly steps = inject(UpdateSteps);
 
   readonly updateType = input.required<UpdateType>();
@@ -52,38 +50,13 @@ export class UpdateOrderCtrl implements OnInit {
   protected isReady = false;
 
   constructor() {
-    replaceBars(() => !!this.back);
+    replaceBars(() => !!this.steps.step.back);
   }
 
   ngOnInit(): void {
     this.draft.updateType = this.updateType();
     if (this.cartScreen) this.cartScreen.showCheckoutView = true;
     void this.start();
-  }
-
-  protected get back(): (() => unknown) | undefined {
-    const { back, isAlone } = this.steps.step;
-    return isAlone ? undefined : back;
-  }
-
-  /** Not in the template, where `?.` makes null of what isn't there. */
-  protected get due(): number | undefined {
-    return this.steps.step.due?.();
-  }
-
-  protected get stepName(): string | undefined {
-    const { draft, state } = this;
-    const step = ['Payment', 'Summary'].find(name =>
-      state.includes(`${draft.updateType.stateBase}.${name.toLowerCase()}`),
-    );
-    return step && translate(step);
-  }
-
-  protected get buttonText(): string {
-    const { draft, state, steps } = this;
-    if (steps.step.button) return steps.step.button;
-    if (!state.includes(`${draft.updateType.stateBase}.summary`)) return 'Next';
-    return submitText(draft.paymentDetails?.paymentMethod, draft.isRememberCreditCardsMode);
   }
 
   private async start(): Promise<void> {

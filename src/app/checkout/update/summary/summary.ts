@@ -8,6 +8,7 @@ import { translate } from '../../../frame/filters/translate';
 import { PAYMENT_METHODS } from '../../../payments/methods';
 import { type Row, costRows, methodsText, paymentRows, savingRows } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
+import { submitText } from '../../submit-button';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
@@ -42,7 +43,13 @@ export class UpdateOrderSummaryCtrl {
     sums.fitEbt();
     inject(Events).on('cart.update.complete', () => sums.fitEbt(), inject(DestroyRef));
     const isChosen = draft.paymentDetails.paymentMethod !== PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT;
-    steps.begin({ back: isChosen ? choose : steps.exit, forward: () => submission.submit(), due: () => sums.due });
+    steps.begin({
+      name: 'Summary',
+      back: isChosen ? choose : steps.exit,
+      forward: () => submission.submit(),
+      button: submitText(draft.paymentDetails.paymentMethod, draft.isRememberCreditCardsMode),
+      due: () => sums.due,
+    });
   }
 
   protected get chargeRows(): Row[] {

@@ -56,7 +56,7 @@ export class UpdateOrderPaymentCtrl {
       if (!user) return;
       if (user.isCreditCustomer) return this.payOnCredit();
       this.isKnown = true;
-      steps.begin({ back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
+      steps.begin({ name: 'Payment', back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
     } catch {
       this.hasFailed = true;
     }
