@@ -47,7 +47,7 @@ type Refusal = ValidationResult | undefined | void;
 
 /** What the checkout's buttons do while a step is on the screen, and how the step is counted. */
 export interface CheckoutStep {
-  /** Goes on; from the last step the checkout itself places the order. */
+  /** Goes on, by itself to the next step; from the last one the checkout places the order. */
   nextView?: () => unknown;
   previousView?: () => unknown;
   /**

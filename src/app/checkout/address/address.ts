@@ -22,7 +22,6 @@ import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
-import { STEPS } from '../step-order';
 import { findItemsLimit } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { GivenDetails, keepGiven } from './given-details';
@@ -61,7 +60,6 @@ export class CheckoutAddressCtrl {
     const { phones } = this.user.settings;
     this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.draft);
     this.steps.begin({
-      nextView: () => this.steps.goTo(STEPS.TIMES),
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });

@@ -63,10 +63,7 @@ export class CheckoutPaymentCtrl {
   }
 
   private start(): void {
-    const { steps } = this;
-    steps.begin({
-      nextView: () => (steps.isPaymentLast ? undefined : steps.goTo(STEPS.SUMMARY)),
-      previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.TIMES),
+    this.steps.begin({
       validateView: () => this.validateView(),
       nextButtonDisabled: () => this.isInactive,
       counted: { step: 4, option: 'payment details' },

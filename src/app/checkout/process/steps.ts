@@ -15,8 +15,6 @@ import type { CheckoutStep, ValidationResult } from '../types';
  *
  *     ngOnInit(): void {
  *       this.steps.begin({
- *         nextView: () => this.steps.goTo(STEPS.PAYMENT),
- *         previousView: () => this.steps.goTo(STEPS.ADDRESS),
  *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
  *         counted: { step: 3, option: 'time slot' },
  *       });
@@ -68,7 +66,9 @@ export class CheckoutSteps {
   /** A step has come on the screen. */
   begin(step: CheckoutStep): void {
     // The frame around it may be half drawn.
-    queueMicrotask(() => (this.step = step));
+    queueMicrotask(
+      () => (this.step = { nextView: () => this.goBeside(1), previousView: () => this.goBeside(-1), ...step }),
+    );
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
@@ -77,6 +77,12 @@ export class CheckoutSteps {
     // It begins while the move that leads to the wrong step is ending.
     if (isCorrection) await this.globals.transition?.promise.catch(() => undefined);
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS });
+  }
+
+  /** To the step after the one on the screen, or before it. */
+  private goBeside(by: 1 | -1): Promise<void> {
+    const names = Object.values(STEPS);
+    return this.goTo(names.find(name => indexOf(this.states, name) === this.position! + by)!);
   }
 
   private check(transition: Transition): false | void {

@@ -77,8 +77,6 @@ export class CheckoutSummaryCtrl {
   private start(): void {
     const { cart, draft, steps } = this;
     steps.begin({
-      nextView: () => (steps.isPaymentLast ? steps.goTo(STEPS.PAYMENT) : undefined),
-      previousView: () => steps.goTo(steps.isPaymentLast ? STEPS.TIMES : STEPS.PAYMENT),
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);

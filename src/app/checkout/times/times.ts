@@ -96,10 +96,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   }
 
   private start(): void {
-    const { steps } = this;
-    steps.begin({
-      nextView: () => steps.goTo(steps.isPaymentLast ? STEPS.SUMMARY : STEPS.PAYMENT),
-      previousView: () => steps.goTo(STEPS.ADDRESS),
+    this.steps.begin({
       validateView: () => this.validateView(),
       counted: { step: 3, option: 'time slot' },
     });
