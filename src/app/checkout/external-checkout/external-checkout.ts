@@ -9,7 +9,7 @@ import { CHECKOUT } from '../step-order';
 import type { OrderPayment } from '../../payments/types';
 import type { OrderRequest } from '../submission/types';
 
-export const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
+const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
 const LOOK_EVERY = 300_000;
 
 /** What the back end knows of a payment that goes on outside the app. */

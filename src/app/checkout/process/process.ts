@@ -46,7 +46,7 @@ const TIMES_INDEX = 1;
   imports: [CheckoutViewIndicator, OrderContents, StepFrame, TranslatePipe, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
-  host: { '[class.map-open]': 'isNativeMapOpening' },
+  host: { '[class.map-open]': 'isNativeMapOpening', '(window:keyboardDidShow)': 'showField()' },
   providers: [
     AddressForm,
     AddressPlace,
@@ -105,15 +105,9 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
     events.on('cart.update.complete', () => this.count(), destroyRef);
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
-    // Before the new step says what it does.
-    const left = transitions.onSuccess({}, t => void (t.dynamic() || this.endStep()), { priority: 10 });
-    const typing = () => setTimeout(() => this.showField(), 100);
-    addEventListener('keyboardDidShow', typing);
     replaceBars(() => this.hasBack);
     destroyRef.onDestroy(() => {
       followed();
-      left();
-      removeEventListener('keyboardDidShow', typing);
       this.cart.disableLoyalty(false);
       this.timeCheck.end().catch(() => undefined);
     });
@@ -217,7 +211,8 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** The phone's keyboard may lie over the field that it is for. */
-  private showField(): void {
+  protected async showField(): Promise<void> {
+    await wait(100);
     const field = document.activeElement;
     if (!field?.matches('input, textarea') || globalThis.nativeShell?.keyboard?.isVisible === false) return;
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
@@ -239,8 +234,12 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
-  /** A step is shown, to which the browser's buttons may have led. */
+  /** Another screen is shown; the browser's buttons may have led there. */
   private follow(name: string): void {
+    // However soon the shopper goes on, each step has counted.
+    if (!this.isCounted) this.count();
+    this.steps.step = undefined;
+    this.isCounted = false;
     if (!name.startsWith(PROCESS)) return;
     const { position: before = 0 } = this.steps;
     const position = (this.steps.position = indexOf(this.states, name));
@@ -279,13 +278,6 @@ export class CheckoutProcessCtrl implements OnInit {
       ok: 'Continue without club discounts',
       cancel: 'Return and pay with loyalty credit card',
     });
-  }
-
-  /** However soon the shopper goes on, each step has counted. */
-  private endStep(): void {
-    if (!this.isCounted) this.count();
-    this.steps.step = undefined;
-    this.isCounted = false;
   }
 
   private count(): void {
