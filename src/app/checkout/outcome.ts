@@ -25,16 +25,20 @@ import { LastOrder } from '../orders/last-order';
     } @else if (config.retailerLogo; as logo) {
       <img class="logo" [alt]="config.logoAccessibilityText" [src]="logo | image" />
     }
-    <ng-content />
-    <a class="button wide" uiSref="app.home" [class.second]="hasNext()">{{ 'Back to Home Page' | translate }}</a>
-    @if (lastOrder.isChangeable(orderId())) {
-      <section class="card">
-        <h2>{{ 'Forgot something' | translate: '?' }}</h2>
-        <button type="button" class="button second" (click)="lastOrder.editOrder($event)">
-          {{ 'Edit order' | translate }}
-        </button>
-        <ng-content select="[until]" />
-      </section>
+    @if (isLoading()) {
+      <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
+    } @else {
+      <ng-content />
+      <a class="button wide" uiSref="app.home" [class.second]="hasNext()">{{ 'Back to Home Page' | translate }}</a>
+      @if (lastOrder.isChangeable(orderId())) {
+        <section class="card">
+          <h2>{{ 'Forgot something' | translate: '?' }}</h2>
+          <button type="button" class="button second" (click)="lastOrder.editOrder($event)">
+            {{ 'Edit order' | translate }}
+          </button>
+          <ng-content select="[until]" />
+        </section>
+      }
     }
   `,
   styles: `
@@ -69,6 +73,10 @@ import { LastOrder } from '../orders/last-order';
       }
     }
 
+    .spinner {
+      margin: var(--s8) auto;
+    }
+
     section > .button {
       justify-self: start;
     }
@@ -80,6 +88,8 @@ export class Outcome implements OnChanges {
   /** The order that may be changed from here, as long as the store lets the shopper. */
   readonly orderId = input<number>();
   readonly isPickAndGo = input(false);
+  /** Nobody knows yet. */
+  readonly isLoading = input(false);
   /** There is something to do before the way home. */
   readonly hasNext = input(false);
 

@@ -2,43 +2,18 @@ import { Component, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { ImagePipe } from '../../frame/filters/image';
-import { TranslatePipe } from '../../frame/filters/translate';
 import { givingWayTo } from '../../frame/routing/giving-way';
+import { Outcome } from '../outcome';
 
 /** Where the wallet brings the shopper back to: tells the back end and goes on. */
 @Component({
   selector: 'qv-complete-external-checkout-process',
-  imports: [ImagePipe, TranslatePipe],
-  template: `
-    @if (config.retailerLogo; as logo) {
-      <img [alt]="config.logoAccessibilityText" [src]="logo | image" />
-    }
-    <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
-  `,
-  styles: `
-    :host {
-      display: grid;
-      gap: var(--s6);
-      place-content: center;
-      justify-items: center;
-      min-height: 100%;
-      color: var(--theme-ink);
-    }
-
-    img {
-      height: 56px;
-    }
-
-    .spinner {
-      width: 40px;
-      height: 40px;
-    }
-  `,
+  imports: [Outcome],
+  template: '<order-outcome [isLoading]="true" />',
 })
 export class BitCompleteExternalCheckoutCtrl {
   private readonly api = inject(Api);
-  protected readonly config = inject(Config);
+  private readonly config = inject(Config);
 
   constructor() {
     const { externalPaymentKey, userId } = inject(UIRouterGlobals).params;

@@ -33,10 +33,6 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
   imports: [LoadFailed, Outcome, QvIcon, TranslatePipe],
   templateUrl: './external-checkout-finish.html',
   styles: `
-    .spinner {
-      margin: auto;
-    }
-
     .alert {
       color: var(--error);
       font-size: 48px;
