@@ -55,6 +55,9 @@ test('a strip that was far out of sight comes back at its beginning', async ({ p
 test('back leads to where the shopper was, far down', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
+  // These come late, and move what is below them.
+  await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'The Green Basket Club' })).toBeVisible();
   await expect(async () => {
     await main.evaluate(element => element.scrollBy(0, 700));
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
