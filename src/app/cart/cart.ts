@@ -140,6 +140,12 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
+  /** What is here is kept out of an order that another device edits in the server's cart. */
+  get isApart(): boolean {
+    return this.sync.changes.isApart;
+  }
+
+  readonly stayApart = () => this.sync.stayApart();
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 

@@ -155,6 +155,12 @@ export class CartSync {
     return this.save();
   }
 
+  /** Another device edits an order in the server's cart, which stays the shopper's own here, also after a reload. */
+  stayApart(): void {
+    this.changes.prevail();
+    this.keep();
+  }
+
   private forget(): void {
     clearTimeout(this.failures?.timer);
     this.failures = undefined;
@@ -251,7 +257,6 @@ export class CartSync {
     const unsaid = () => Promise.reject({ statusCode: 0 });
     if (!isNew || (await this.mayJoinEdit(cart.editOrderId!).catch(unsaid))) return answer;
     if (!cartId) return {};
-    this.changes.prevail();
     return { ...answer, cart: { ...cart, editOrderId: null } };
   }
 

@@ -64,6 +64,11 @@ export class Changes {
     return !this.isRead && this.additions.areShared;
   }
 
+  /** What is here holds, whatever order the server's cart edits. */
+  get isApart(): boolean {
+    return this.isEmptied && !this.isForOrder;
+  }
+
   get isEmpty(): boolean {
     return !this.changed.size && !Object.keys(this.absent).length;
   }

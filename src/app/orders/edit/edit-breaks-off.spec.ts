@@ -10,7 +10,7 @@ import './order-editing';
 /** Device and network do what they like, and so does another device in every other run. */
 const seeds = [
   ...Array.from({ length: 23 }, (_, at) => at * 7919 + 1),
-  ...[100213, 100491, 100569, 100769, 101173, 182138, 419708, 2312349],
+  ...[5201, 5214, 100052, 100175, 100213, 100491, 100569, 100769, 101173, 182138, 200467, 419708, 2312349],
 ];
 
 /** Code that is fetched takes no time here, so that a seed takes the same course each time. */

@@ -30,4 +30,6 @@ export function takeOldEdit(): void {
 
 export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(localStorage.getItem(KEY), {});
 
-export const keepEdit = (kept: KeptEdit): void => localStorage.setItem(KEY, JSON.stringify(kept));
+export const replaceEdit = (kept: KeptEdit): void => localStorage.setItem(KEY, JSON.stringify(kept));
+
+export const keepEdit = (change: KeptEdit): void => replaceEdit({ ...keptEdit(), ...change });

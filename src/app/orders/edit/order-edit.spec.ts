@@ -169,6 +169,25 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } }));
 });
 
+it.each([
+  ['ends', -2],
+  ['goes on', 500],
+])('what stays apart from another device’s edit does so after a reload, whether that %s', async (_name, status) => {
+  const first = await start();
+  const { backEnd } = first;
+  first.answers.push(false);
+  backEnd.failing['cancelEdit'] = [status];
+  editElsewhere(first);
+  void first.cart.addLine({ product: product(APPLES), quantity: 1 });
+  await vi.waitFor(() => expect(backEnd.failing['cancelEdit']).toEqual([]));
+  TestBed.resetTestingModule();
+  const device = openDevice(backEnd);
+  await vi.waitFor(async () =>
+    expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] }),
+  );
+  expect(device.edit.isOn).toBe(false);
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];

@@ -16,6 +16,8 @@ import { Destination } from '../../frame/routing/destination';
 import { isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
 import { OrderAttempt } from '../../payments/order-attempt';
+import { EditedCart } from './edited-cart';
+import { keepEdit, keptEdit } from './kept-edit';
 import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
 import { SlotChange } from './slot-change';
@@ -32,6 +34,7 @@ export class OrderEditing {
   private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
+  private readonly carts = inject(EditedCart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
@@ -84,44 +87,59 @@ export class OrderEditing {
 
   /** In place of another order that is in edit. What another device has changed in this one since stays. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
-    const { cart, edit } = this;
-    if (cart.editOrderId === orderId) return this.join(orderId);
-    await edit.end('givenUp');
+    const { cart, carts } = this;
+    if (cart.editOrderId === orderId) return this.read(orderId);
+    await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
-    return edit.begin(orderId, keepsCart && cart.getLines().length > 0);
+    return carts.begin(orderId, keepsCart && cart.getLines().length > 0);
   }
 
   /** Another device edits an order in this cart. Does what the shopper has here go into it as well? */
-  async askToJoin(orderId: number): Promise<boolean> {
-    const { edit, events, state } = this;
-    const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
-    // What is being paid for stays an order of its own.
-    const isOrdering = isPaying(this.destination) && !state.is('app.cart.checkout.finish');
-    if (isOrdering || !(await this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false }))) {
-      await edit.prevent(orderId);
+  async mayJoin(orderId: number): Promise<boolean> {
+    const { cart, carts, events } = this;
+    // It is the one that is being given up.
+    if (carts.isChanging) return true;
+    // Whoever has no cart has only come across that of another device.
+    if (!cart.serverCartId) return false;
+    if (cart.isApart || !(await this.isToJoin())) {
+      // Known here first: the page may go before the back end has answered.
+      cart.stayApart();
+      await carts.prevent(orderId);
       return false;
     }
-    const order = await this.join(orderId);
+    const order = await this.orders.getOrderDetails(orderId);
+    carts.take(order);
     void events.next('cart.update.complete').then(() => this.toCart(order));
     return true;
   }
 
-  private async join(orderId: number): Promise<Order> {
-    const order = await this.orders.getOrderDetails(orderId);
-    this.edit.take(order);
-    return order;
+  private async isToJoin(): Promise<boolean> {
+    // What is being paid for stays an order of its own.
+    if (isPaying(this.destination) && !this.state.is('app.cart.checkout.finish')) return false;
+    const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
+    return this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
+  }
+
+  /** What the cart says of an edit isn't what is known here. */
+  async follow(): Promise<void> {
+    const { cart, edit } = this;
+    if (cart.editOrderId) return this.resume(cart.editOrderId);
+    const isNews = !!edit.order && !keptEdit().isEndedHere;
+    await this.carts.end('elsewhere');
+    const text = 'Note! It seems you have finished editing your order on a different device/browser.';
+    if (isNews) await this.design.alert(text);
   }
 
   /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
-  async resume(orderId: number): Promise<void> {
-    const { design, edit } = this;
+  private async resume(orderId: number): Promise<void> {
+    const { carts, design } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
     const order = await this.read(orderId);
     if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
-      await edit.end('tooLate');
+      await carts.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }
-    await this.goThere(order, edit.isOnItsWay);
+    await this.goThere(order, keptEdit().isOnItsWay);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
     // Who pays for what the store has changed in another order does, too.
@@ -133,46 +151,36 @@ export class OrderEditing {
     for (let delay = 5000; ; delay = Math.min(2 * delay, 120_000)) {
       const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }).catch(async error => {
         if (isOutage(error)) return wait(delay);
-        await this.edit.end('tooLate');
+        await this.carts.end('tooLate');
         throw error;
       });
       // The edit may have ended meanwhile.
       if (this.cart.editOrderId !== orderId) throw undefined;
       if (!order) continue;
-      this.edit.take(order);
+      this.carts.take(order);
       return order;
     }
   }
 
-  /** The cart doesn't edit the order any more. */
-  async followEnd(order: Order): Promise<void> {
-    const { cart, design, edit } = this;
-    if (cart.editOrderId || edit.order !== order) return;
-    const { isEndedHere } = edit;
-    await edit.end('elsewhere');
-    const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-    if (!isEndedHere) await design.alert(text);
-  }
-
   /** A cart that other devices share has the order's lines already, unless the edit broke off. */
-  private async toCart(order: Order, withLines = this.edit.isOnItsWay || !this.cart.getLines().length): Promise<void> {
+  private async toCart(order: Order, withLines = keptEdit().isOnItsWay || !this.cart.getLines().length): Promise<void> {
     await this.goThere(order, withLines);
     await this.state.go('app.cart');
   }
 
   /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */
-  private async goThere(order: Order, withLines: boolean): Promise<void> {
+  private async goThere(order: Order, withLines?: boolean): Promise<void> {
     const { branchId, branchAreaId } = order;
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && !willReload) await this.replaceLines(order);
-    else this.edit.isOnItsWay = withLines;
+    else keepEdit({ isOnItsWay: withLines });
   }
 
   private async replaceLines(order: Order): Promise<void> {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
-    if (!this.edit.isIn(order)) return;
+    if (!this.carts.isIn(order)) return;
     // From now on what is in the cart is the order's.
-    this.edit.isOnItsWay = false;
+    keepEdit({ isOnItsWay: false });
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
