@@ -17,8 +17,16 @@ export function pleaseEnter(label: string): string {
   return text === whole ? `${translate('Please enter')} ${withinSentence(translate(label))}` : text;
 }
 
-/** The box must be ticked. */
-export const ticked = (problem: string): Check => rule(value => !!value, problem);
+const rule =
+  (fits: (value: string) => boolean, problem: string): Check =>
+  value =>
+    fits(value) ? undefined : translate(problem);
+
+/** The field must be filled in, or the box ticked. */
+export const given = (problem: string): Check => rule(value => !!value, problem);
+
+/** The box for the shop's terms. */
+export const isAccepted = given('Please confirm that you accept the terms and conditions for using this service');
 
 /** Answers the first thing that is wrong. */
 export const all =
@@ -31,12 +39,10 @@ export const all =
     return undefined;
   };
 
-const rule =
-  (fits: (value: string) => boolean, problem: string): Check =>
-  value =>
-    fits(value) ? undefined : translate(problem);
-
-export const isEmail: Check = rule(value => EMAIL.test(value), 'Please enter a valid email address');
+export const isEmail: Check = all(
+  filled('Email'),
+  rule(value => EMAIL.test(value), 'Please enter a valid email address'),
+);
 
 /** A password that is being chosen. */
 export const isNewPassword = (longest = 30): Check =>
@@ -61,14 +67,14 @@ export const isLastName: Check = all(
 );
 
 export const isPersonalId: Check = all(
-  rule(value => !!value, 'Please enter ID'),
+  given('Please enter ID'),
   rule(({ length }) => length === 9, 'Please enter a 9-digit number'),
   rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
 );
 
 /** Ten to twelve digits, however they are grouped. */
 export const isMobilePhone: Check = all(
-  rule(value => !!value, 'Please enter a Mobile phone'),
+  given('Please enter a Mobile phone'),
   rule(value => isPhone(value, 10, 12), 'Invalid Mobile phone'),
 );
 

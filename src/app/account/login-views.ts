@@ -1,3 +1,4 @@
+import type { Settings } from '../frame/config/settings';
 import { tryParseJson } from '../frame/json';
 import {
   LOGIN_OR_REGISTER_SCREENS,
@@ -7,24 +8,38 @@ import {
   SENT_CODE_KEY,
 } from './enums';
 
-const { ENTER_CODE_TO_VALIDATE } = LOGIN_OR_REGISTER_SCREENS;
+const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE } = LOGIN_OR_REGISTER_SCREENS;
 
 /** What a login dialog shows, and the way back through what it showed before. */
 export class LoginViews {
-  current: LoginOrRegisterScreen = LOGIN_OR_REGISTER_SCREENS.DEFAULT;
+  current: LoginOrRegisterScreen = DEFAULT;
   /** Where a one-time code is to go, as typed. */
   otpPhoneOrEmail = '';
   otpOptionSelected: LoginWithOtpOption = LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
   /** Why the dialog has begun anew. */
   notice = '';
+  /** One field takes phone numbers and e-mail addresses, so there is nothing to choose before it. */
+  hasOneField = false;
   private previous: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }[] = [];
+
+  /** The dialog's first view, as the retailer wants it, and why it is back. */
+  getValidLoginScreenBasedOnBackendConfiguration(settings: Settings, notice?: string): void {
+    const isByCode = settings.mainLoginPage === 'otp-login' && settings.isLoginViaOtpActive;
+    this.start(isByCode ? this.firstOfCode(settings) : DEFAULT, notice);
+  }
+
+  /** The view in which a login with a one-time code begins: a choice, where there are two ways to get it. */
+  firstOfCode({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
+    if (byEmail && bySms && !this.hasOneField) return SELECT_OTP_OPTION;
+    this.otpOptionSelected = byEmail ? LOGIN_WITH_OTP_OPTIONS.EMAIL : LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
+    return ENTER_OTP_PHONE_OR_EMAIL;
+  }
 
   /** Begins anew: the way back from there leads out of the dialog. */
   start(view: LoginOrRegisterScreen, notice = ''): void {
     this.notice = notice;
     this.previous = [{ view, otpPhoneOrEmail: '' }];
-    this.current = view;
-    takeFocus();
+    this.turnTo(view);
   }
 
   show(view: LoginOrRegisterScreen): void {
@@ -69,7 +84,7 @@ export class LoginViews {
     this.otpPhoneOrEmail = otpPhoneOrEmail;
   }
 
-  private turnTo(view: LoginOrRegisterScreen): void {
+  protected turnTo(view: LoginOrRegisterScreen): void {
     // The code was taken, or is wanted no more.
     if (this.current === ENTER_CODE_TO_VALIDATE) sessionStorage.removeItem(SENT_CODE_KEY);
     this.current = view;

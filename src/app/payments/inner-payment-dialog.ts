@@ -1,18 +1,18 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../frame/filters/translate';
-import { Checked, ProblemOf, focusFirstProblem } from '../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../frame/widgets/checked';
 import { TypedAs } from '../frame/widgets/typed-as';
 
 /** Takes a voucher's number. Closes with its balance, with `{ error }` when that can't be had, or with nothing. */
 @Component({
   selector: 'qv-inner-payment-dialog',
-  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe, TypedAs],
+  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe, TypedAs],
   template: `
     <qv-dialog [heading]="'Your voucher details' | translate" [close]="null">
-      <form #form="ngForm" id="voucher" novalidate (ngSubmit)="getCardDetails(form, $event)">
+      <form id="voucher" novalidate (send)="getCardDetails()">
         <label class="field">
           <span>{{ 'Please enter your voucher number' | translate }}</span>
           <input
@@ -52,8 +52,7 @@ export class InnerPaymentDialog {
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
 
-  protected async getCardDetails(form: NgForm, event: Event): Promise<void> {
-    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+  protected async getCardDetails(): Promise<void> {
     this.inProgress = true;
     const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error }));
     this.design.hide(balance, this.own);

@@ -20,7 +20,7 @@ let count = 0;
       <div #holder class="captcha-holder" [id]="key"></div>
       <input type="hidden" id="captcha_hidden_input" name="captcha" required [ngModel]="token" />
       @if (!token) {
-        <p class="captcha-warning-msg" role="alert" [class]="isInvalid() || hasExpired ? 'problem' : 'hint'">
+        <p class="captcha-warning-msg" role="alert" [class]="isFaulty ? 'problem' : 'hint'">
           {{
             (hasExpired
               ? 'Verification challenge expired. Check the checkbox again.'
@@ -31,7 +31,7 @@ let count = 0;
       }
     }
   `,
-  host: { '[class.captcha-error]': 'isInvalid() || hasExpired' },
+  host: { '[class.captcha-error]': 'isFaulty' },
   styles: `
     :host {
       display: block;
@@ -50,17 +50,27 @@ export class Captcha implements OnInit {
   private readonly zone = inject(NgZone);
   readonly theme = input('light');
   readonly size = input('normal');
-  /** The form was sent without it. */
+  /** Its form says so where that isn't sent without it. */
   readonly isInvalid = input(false);
 
   protected readonly isOffered = !!qv.captcha;
   protected readonly key = `qvcap_${++count}`;
   protected token = '';
   protected hasExpired = false;
+  /** The form was sent without it. */
+  private captchaIsInvalid = false;
   private readonly holder = viewChild<ElementRef<HTMLElement>>('holder');
+
+  constructor() {
+    inject(NgForm).ngSubmit.subscribe(() => (this.captchaIsInvalid = !this.token));
+  }
 
   ngOnInit(): void {
     if (this.isOffered) void this.render().catch(console.error);
+  }
+
+  protected get isFaulty(): boolean {
+    return this.isInvalid() || this.captchaIsInvalid || this.hasExpired;
   }
 
   private async render(): Promise<void> {

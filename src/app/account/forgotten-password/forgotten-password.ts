@@ -1,16 +1,16 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { STATE_ON_HOLD_KEY } from '../enums';
-import { all, filled, isEmail } from '../field-checks';
+import { filled } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
 import { PersonField } from '../person-field';
@@ -22,7 +22,7 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, PersonField, ProblemOf, RetailerPicture],
+  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, NewPassword, PersonField, ProblemOf, RetailerPicture],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })
@@ -41,10 +41,8 @@ export class ForgottenPasswordCtrl {
   /** The code is on its way, or here: the form for the new password shows. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
-  protected captchaIsInvalid = false;
   protected isSending = false;
 
-  protected readonly isEmail = all(filled('Email'), isEmail);
   protected readonly isCode = filled('Reset code');
 
   constructor() {
@@ -66,9 +64,7 @@ export class ForgottenPasswordCtrl {
     return this.isUnified ? 30 : Infinity;
   }
 
-  protected async sendEmail(form: NgForm, element: HTMLFormElement): Promise<void> {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (form.invalid) return focusFirstProblem(element);
+  protected async sendEmail(): Promise<void> {
     const { email } = this;
     this.isSending = true;
     this.session.emailForReActivation = email;
@@ -85,8 +81,7 @@ export class ForgottenPasswordCtrl {
     await this.design.dialog({ load, focusOnOpen: false }).catch(() => undefined);
   }
 
-  protected async resetPassword(form: NgForm, element: HTMLFormElement): Promise<void> {
-    if (form.invalid) return focusFirstProblem(element);
+  protected async resetPassword(): Promise<void> {
     const { email } = this;
     const resetCode = this.resetCode.trim();
     const { password } = this.chosen;

@@ -2,7 +2,7 @@ import { StateService } from '@uirouter/angular';
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
-import { ticked } from '../field-checks';
+import { given, isAccepted } from '../field-checks';
 import { bareAddress, inOwnWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
@@ -40,7 +40,7 @@ export function buildCompletionCheckboxes(
     {
       model: 'policyApproval',
       label: linked(ownText(signupForm?.termsAndConditionsText) || terms),
-      check: ticked('Please confirm that you accept the terms and conditions for using this service'),
+      check: isAccepted,
     },
     {
       model: 'allowSendPromotions',
@@ -50,7 +50,7 @@ export function buildCompletionCheckboxes(
     {
       model: 'byLaws',
       label: linked(ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`),
-      check: ticked('Please confirm that you accept the terms'),
+      check: given('Please confirm that you accept the terms'),
     },
   ];
   return all

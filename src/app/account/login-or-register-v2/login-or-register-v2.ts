@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -10,15 +10,14 @@ import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
-import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
-import { PasswordEye } from '../../frame/widgets/password-eye';
+import { FormToSend } from '../../frame/widgets/checked';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { keepDraft } from '../draft';
-import { all, filled, isEmail } from '../field-checks';
+import { PersonField } from '../person-field';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
 import type { UserSettings } from '../types';
@@ -32,14 +31,13 @@ import { ShownField, registrationFields } from './registration-fields';
 import { UnifiedAuth, Wording, unifiedAuthOf, wordingOf } from './unified-auth';
 import { UnifiedViews } from './unified-views';
 
-const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
 const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
-const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = LOGIN_OR_REGISTER_SCREENS;
+const { SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = LOGIN_OR_REGISTER_SCREENS;
 
 /** Lets a shopper log in, register, and join the retailer's club with that. */
 @Component({
   selector: 'qv-login-or-register-v2',
-  imports: [AccountDialog, Checked, FormsModule, PasswordEye, ProblemOf, RegistrationForm, TranslatePipe, UnifiedCode],
+  imports: [AccountDialog, FormToSend, FormsModule, PersonField, RegistrationForm, TranslatePipe, UnifiedCode],
   templateUrl: './login-or-register-v2.html',
   styleUrl: './login-or-register-v2.scss',
 })
@@ -80,9 +78,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected isSending = false;
   private leadsTo: LeadsTo = {};
 
-  protected readonly isLoginEmail = all(filled('email'), isEmail);
-  protected readonly isPassword = filled('password');
-
   ngOnInit(): void {
     const retailer = this.retailerData();
     const auth = unifiedAuthOf(retailer) ?? {};
@@ -94,7 +89,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
     this.leadsTo = this.afterLogin.leadsTo(this.params());
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
-    this.getValidLoginScreenBasedOnBackendConfiguration();
+    this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
     if (this.session.getUserLoginData()) void this.resume();
     else this.views.showSentBefore();
   }
@@ -111,22 +106,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   /** On the way to a one-time code. */
   protected get isAtCode(): boolean {
     return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
-  }
-
-  /** The dialog's first view, as the retailer wants it, and why it is back. */
-  protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
-    const { views } = this;
-    const { isLoginViaOtpActive, mainLoginPage, ...allowed } = this.retailerData().settings;
-    const isByEmail = allowed.allowLoginByEmailVerification;
-    const isBySms = allowed.allowLoginBySmsVerification;
-    if (mainLoginPage !== 'otp-login' || !isLoginViaOtpActive) views.start(DEFAULT, notice);
-    else if (isByEmail && isBySms)
-      views.start(views.hasOneField ? ENTER_OTP_PHONE_OR_EMAIL : SELECT_OTP_OPTION, notice);
-    else {
-      views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
-      views.start(ENTER_OTP_PHONE_OR_EMAIL, notice);
-    }
-    if (!isByEmail && !isBySms) views.showFooter = false;
   }
 
   /** A step back through the dialog's views, or out of it; a shopper who is logged in by then is asked first. */
@@ -159,15 +138,13 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     );
   }
 
-  protected async login(form: NgForm, element: HTMLElement): Promise<void> {
-    forgive(form, 'password');
-    if (form.invalid) return focusFirstProblem(element);
+  protected async login(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
-    await this.once(async () => {
+    await this.whileSending(async () => {
       this.dataLayer.click('Login to site');
       this.session.emailForReActivation = email;
       try {
-        const tell = (problem: string) => refuse(form, element, 'password', problem);
+        const tell = (problem: string) => form.refuse('password', problem);
         const settings = await this.session.withoutReload(async () => {
           await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
           this.dataLayer.push(EVENTS.LOGIN);
@@ -209,12 +186,12 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       setLiveAlert('Registration completed successfully');
       if (isOpen) await this.afterLogin.goOn(this.leadsTo);
     };
-    await this.once(() => this.registration.register(this.user, welcome));
+    await this.whileSending(() => this.registration.register(this.user, welcome));
   }
 
   protected async handleCompletionForm(): Promise<void> {
     if (this.completion?.userType !== SITE_USER_BUT_NOT_LOYALTY_MEMBER) return this.register();
-    await this.once(async () => {
+    await this.whileSending(async () => {
       try {
         await this.joinClub(this.completion!.fields);
       } catch {
@@ -240,7 +217,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     const { password, confirmPassword, email, ...user } = this.user;
     const { firstName, lastName } = await this.shopper.getUserSettings();
     const { otpOptionSelected, otpPhoneOrEmail } = this.views;
-    const isByPhone = otpOptionSelected === PHONE_NUMBER && !!otpPhoneOrEmail;
+    const isByPhone = otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER && !!otpPhoneOrEmail;
     await this.api.request({
       method: 'POST',
       url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
@@ -268,9 +245,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.afterLogin.goOn(this.leadsTo);
   }
 
-  /** One thing at a time, however often the shopper taps. */
-  private async once(action: () => Promise<unknown>): Promise<void> {
-    if (this.isSending) return;
+  private async whileSending(action: () => Promise<unknown>): Promise<void> {
     this.isSending = true;
     await action().finally(() => (this.isSending = false));
   }

@@ -1,3 +1,4 @@
+import type { Settings } from '../../frame/config/settings';
 import { LOGIN_OR_REGISTER_SCREENS, LoginOrRegisterScreen } from '../enums';
 import { LoginViews } from '../login-views';
 
@@ -21,26 +22,19 @@ const ON_THE_WAY: LoginOrRegisterScreen[] = [
 /** The views of the dialog for shop and club, and whether the other ways to come in stand below. */
 export class UnifiedViews extends LoginViews {
   showFooter = true;
-  /** One field takes phone numbers and e-mail addresses, so there is nothing to choose before it. */
-  hasOneField = false;
 
-  override start(view: LoginOrRegisterScreen, notice?: string): void {
-    super.start(view, notice);
-    this.showFooter = true;
+  override getValidLoginScreenBasedOnBackendConfiguration(settings: Settings, notice?: string): void {
+    super.getValidLoginScreenBasedOnBackendConfiguration(settings, notice);
+    this.showFooter &&= !!(settings.allowLoginByEmailVerification || settings.allowLoginBySmsVerification);
   }
 
   override show(view: LoginOrRegisterScreen): void {
-    super.show(view);
-    this.arrive();
+    if (view === SELECT_OTP_OPTION && this.hasOneField) this.start(ENTER_OTP_PHONE_OR_EMAIL);
+    else super.show(view);
   }
 
-  override restore(entry: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
-    super.restore(entry);
-    this.arrive();
-  }
-
-  private arrive(): void {
-    if (this.current === SELECT_OTP_OPTION && this.hasOneField) this.start(ENTER_OTP_PHONE_OR_EMAIL);
-    this.showFooter = !ON_THE_WAY.includes(this.current);
+  protected override turnTo(view: LoginOrRegisterScreen): void {
+    super.turnTo(view);
+    this.showFooter = !ON_THE_WAY.includes(view);
   }
 }

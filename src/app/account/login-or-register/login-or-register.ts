@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input, viewChild } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -12,18 +12,17 @@ import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
-import { Checked, ProblemOf, focusFirstProblem, forgive, refuse } from '../../frame/widgets/checked';
-import { PasswordEye } from '../../frame/widgets/password-eye';
+import { FormToSend } from '../../frame/widgets/checked';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
-import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS } from '../enums';
 import { keepDraft } from '../draft';
 import { Facebook } from '../facebook';
-import { all, filled, isEmail } from '../field-checks';
 import { LoginViews } from '../login-views';
+import { PersonField } from '../person-field';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
 import { customText } from './custom-text';
@@ -44,8 +43,7 @@ interface Tab {
 }
 
 const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
-const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
-const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
+const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
 
 /** Lets a shopper log in, with a password or a one-time code, or register. */
 @Component({
@@ -53,12 +51,11 @@ const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGIST
   imports: [
     AccountDialog,
     Captcha,
-    Checked,
     FILTERS,
+    FormToSend,
     FormsModule,
     OneTimeCodeLogin,
-    PasswordEye,
-    ProblemOf,
+    PersonField,
     QvIcon,
     QvRadioOptions,
     RegisterForm,
@@ -90,16 +87,11 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected tabs: Tab[] = [];
   protected tab?: Tab;
   protected readonly views = new LoginViews();
-  protected curLoginType: 'default' | 'otp' = 'default';
   protected isUserConfirmationLogin = false;
   protected hubData?: HubRetailer;
   showCaptcha = false;
-  protected captchaIsInvalid = false;
   protected isSending = false;
 
-  protected readonly DEFAULT = DEFAULT;
-  protected readonly isLoginEmail = all(filled('E-mail'), isEmail);
-  protected readonly isPassword = filled('Password');
   protected readonly tabTitle = ({ isRegisterTab }: Tab) =>
     isRegisterTab
       ? customText(this.retailerData(), 'registerTabTitle', 'Register')
@@ -119,9 +111,9 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
       this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
     }
-    this.getValidLoginScreenBasedOnBackendConfiguration();
-    if (this.views.showSentBefore()) this.curLoginType = 'otp';
-    void this.addTabs(isRegistration || !!registrationTab || !!this.user.firstName);
+    this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
+    const isRegistering = isRegistration || !!registrationTab || !!this.user.firstName;
+    void this.addTabs(!this.views.showSentBefore() && isRegistering);
   }
 
   protected get title(): string {
@@ -141,51 +133,38 @@ export class LoginOrRegisterCtrl implements OnInit {
     return !!this.retailerData().settings.isLoginViaOtpActive;
   }
 
-  protected onTabChanged(): void {
-    if (this.tab?.isRegisterTab) {
-      this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
-      this.views.show(DEFAULT);
-    } else if (this.curLoginType !== 'otp') this.dataLayer.push(EVENTS.VIEW_LOGIN);
-    else if (!this.views.showSentBefore()) this.showLoginWithOtp();
+  /** How the shopper logs in on the first tab: with a password or a one-time code. */
+  protected get curLoginType(): 'default' | 'otp' {
+    return this.views.current === DEFAULT ? 'default' : 'otp';
   }
 
-  /** The dialog's first view, as the retailer wants it, and why it is back. */
-  protected getValidLoginScreenBasedOnBackendConfiguration(notice = ''): void {
-    const { mainLoginPage, allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
-    const isOtp = mainLoginPage === 'otp-login' && this.isOtpOffered;
-    this.curLoginType = isOtp ? 'otp' : 'default';
-    if (!isOtp) return this.views.start(DEFAULT, notice);
-    const isByEmail = allowLoginByEmailVerification;
-    if (isByEmail && allowLoginBySmsVerification) return this.views.start(SELECT_OTP_OPTION, notice);
-    this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
-    this.views.start(ENTER_OTP_PHONE_OR_EMAIL, notice);
+  protected onTabChanged(): void {
+    if (this.tab?.isRegisterTab) this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
+    else if (this.curLoginType === 'default') this.dataLayer.push(EVENTS.VIEW_LOGIN);
   }
 
   protected showLoginWithOtp(): void {
-    const { allowLoginByEmailVerification, allowLoginBySmsVerification } = this.retailerData().settings;
-    const [isByEmail, isBySms] = [allowLoginByEmailVerification, allowLoginBySmsVerification];
     this.views.otpPhoneOrEmail = '';
-    this.curLoginType = 'otp';
-    if (isByEmail && isBySms) return this.views.show(SELECT_OTP_OPTION);
-    if (!isByEmail && !isBySms) return;
-    this.views.otpOptionSelected = isByEmail ? EMAIL : PHONE_NUMBER;
-    this.views.show(ENTER_OTP_PHONE_OR_EMAIL);
+    this.views.show(this.views.firstOfCode(this.retailerData().settings));
   }
 
   protected backToLogin(): void {
     this.views.show(DEFAULT);
-    this.curLoginType = 'default';
   }
 
   /** A step back through the dialog's views, or out of it. */
   protected readonly back = (): void => {
+    // The second tab lies over the views of the first.
+    if (this.tab?.isRegisterTab && (this.curLoginType === 'otp' || !this.views.isFirst)) {
+      this.tab = this.tabs[0];
+      return;
+    }
     const entry = this.views.takePrevious();
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
     if (isEmpty && !(byEmail && bySms)) this.views.start(DEFAULT);
     else this.views.restore(entry);
-    if (this.views.current === DEFAULT) this.curLoginType = 'default';
   };
 
   protected forgotPassword(): void {
@@ -199,15 +178,12 @@ export class LoginOrRegisterCtrl implements OnInit {
     );
   }
 
-  protected async logIn(form: NgForm, element: HTMLFormElement): Promise<void> {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    forgive(form, 'password');
-    if (form.invalid) return focusFirstProblem(element);
+  protected async logIn(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
     await this.enter(() => {
       this.dataLayer.click('Login to site');
       this.session.emailForReActivation = email;
-      const tell = (problem: string) => refuse(form, element, 'password', problem);
+      const tell = (problem: string) => form.refuse('password', problem);
       return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
     });
   }

@@ -20,8 +20,6 @@ export abstract class CodeLogin {
   readonly views = input.required<LoginViews>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly loggedIn = output();
-  /** The dialog is to begin anew, and to say why. */
-  readonly tooManyWrong = output<string>();
 
   protected code = '';
   protected isSending = false;
@@ -102,7 +100,7 @@ export abstract class CodeLogin {
     this.isSending = false;
   }
 
-  /** `allowed` are three where the retailer doesn't say. After the last of them the dialog tells the shopper `why`. */
+  /** `allowed` are three where the retailer doesn't say. After the last of them the dialog begins anew and says why. */
   protected countWrongCode(
     allowed?: string | number,
     why = translate('Too many wrong codes. Please ask for a new one.'),
@@ -111,7 +109,7 @@ export abstract class CodeLogin {
     this.wrongCodes++;
     if (this.wrongCodes < (Math.trunc(Number(allowed)) || 3)) return;
     this.wrongCodes = 0;
-    this.tooManyWrong.emit(why);
+    this.views().getValidLoginScreenBasedOnBackendConfiguration(this.retailerData().settings, why);
   }
 }
 

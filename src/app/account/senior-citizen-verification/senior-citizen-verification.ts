@@ -1,11 +1,12 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { UserSettings } from '../types';
 import { User } from '../user';
@@ -13,7 +14,7 @@ import { User } from '../user';
 /** Asks for an id number, which the back end checks. */
 @Component({
   selector: 'qv-senior-citizen-verification',
-  imports: [FormsModule, QvDialog, QvIcon, TranslatePipe, TypedAs],
+  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './senior-citizen-verification.html',
   styles: `
     form,
@@ -36,13 +37,14 @@ export class SeniorCitizenVerification {
   readonly userData = input.required<UserSettings>();
   protected idNumber = '';
   protected processing = false;
+  protected readonly isId = (id: string) =>
+    /^\d{9}$/.test(id) ? undefined : translate(id ? 'Invalid id' : 'Please enter your id');
 
   protected text(part: 'title' | 'explanation', fallback: string): string {
     return this.config.retailer?.seniorCitizenTexts?.[part]?.[this.config.language.id] || translate(fallback);
   }
 
-  protected async check({ valid }: NgForm): Promise<void> {
-    if (!valid || this.processing) return;
+  protected async check(): Promise<void> {
     this.processing = true;
     try {
       const url = '/v2/retailers/:rid/users/:uid/_verify-senior-citizen';

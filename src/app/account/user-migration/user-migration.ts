@@ -1,5 +1,5 @@
 import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -7,14 +7,15 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { CodeBoxes } from '../code-boxes/code-boxes';
-import { all, filled, isEmail } from '../field-checks';
+import { isAccepted } from '../field-checks';
 import { NewPassword } from '../new-password/new-password';
 import { OwnWindow } from '../own-window';
+import { PersonField } from '../person-field';
 import { Session } from '../session';
 import { User } from '../user';
 import { type Answer, UserMigrationService } from './user-migration-service';
@@ -22,7 +23,19 @@ import { type Answer, UserMigrationService } from './user-migration-service';
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
   selector: 'qv-user-migration',
-  imports: [AccountDialog, Captcha, Checked, CodeBoxes, FormsModule, NewPassword, OwnWindow, ProblemOf, TranslatePipe],
+  imports: [
+    AccountDialog,
+    Captcha,
+    Checked,
+    CodeBoxes,
+    FormToSend,
+    FormsModule,
+    NewPassword,
+    OwnWindow,
+    PersonField,
+    ProblemOf,
+    TranslatePipe,
+  ],
   templateUrl: './user-migration.html',
   styleUrl: './user-migration.scss',
 })
@@ -52,7 +65,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private savedPassword?: string;
   private reloadLater?: () => void;
 
-  protected readonly isEmail = all(filled('Email'), isEmail);
+  protected readonly isAccepted = isAccepted;
   protected readonly colour = this.config.retailer?.settings.migrationMessageColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly customerSupportPhone = [this.setting('migrationPhonePrefix'), this.setting('migrationPhoneNumber')]
     .filter(Boolean)
@@ -90,9 +103,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     );
   }
 
-  protected async verifyEmail(form?: NgForm, submit?: Event): Promise<void> {
-    if (form?.invalid) return focusFirstProblem(submit!.target as HTMLElement);
-    const isAgain = !form;
+  protected async verifyEmail(isAgain = false): Promise<void> {
     const answer = await this.once(() => this.migration.verifyEmail(this.email));
     if (!answer || isAgain) return;
     this.showFormError = isRefused(answer);
@@ -106,8 +117,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     if (answer.success) this.currentStep = 'setPassword';
   }
 
-  protected async setPassword({ invalid }: NgForm, submit: Event): Promise<void> {
-    if (invalid) return focusFirstProblem(submit.target as HTMLElement);
+  protected async setPassword(): Promise<void> {
     await this.once(async () => {
       this.showFormError = false;
       this.passwordError = '';

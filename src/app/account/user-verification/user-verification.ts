@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import { tellFailure } from '../../frame/api/tell-failure';
@@ -9,7 +9,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { focusFirstProblem } from '../../frame/widgets/checked';
+import { FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { PHONE_TYPES, USER_VERIFICATION_STATUS } from '../enums';
@@ -23,7 +23,7 @@ const TAKEN = 'The given phone number already exists in the system';
 /** Sends a code to the shopper's phone and checks it, before the first purchase. */
 @Component({
   selector: 'qv-user-verification',
-  imports: [AccountDialog, CodeBoxes, FormsModule, PersonField, QvIcon, TranslatePipe],
+  imports: [AccountDialog, CodeBoxes, FormToSend, FormsModule, PersonField, QvIcon, TranslatePipe],
   templateUrl: './user-verification.html',
   styleUrl: './user-verification.scss',
 })
@@ -55,14 +55,8 @@ export class UserVerificationCtrl implements OnInit {
   protected readonly isPhone = (value: string) =>
     value ? isAnyPhone(value) : translate('Please enter your phone number');
 
-  protected sendTo({ invalid }: NgForm, submit: Event): void {
-    if (invalid) focusFirstProblem(submit.target as HTMLElement);
-    else void this.send(this.phoneNumber);
-  }
-
   /** Without a number it goes to the one that got the last code. */
   protected async send(phoneNumber?: string): Promise<void> {
-    if (this.inPrgress) return;
     this.uniqPhoneError = false;
     try {
       await this.post('_send', { phoneNumber });
@@ -75,7 +69,6 @@ export class UserVerificationCtrl implements OnInit {
   }
 
   protected async verify(): Promise<void> {
-    if (this.inPrgress || this.code.length < 6) return;
     this.verifyError = false;
     const failure = await this.post('_verify', { code: this.code }, { hideError: true }).then(
       () => undefined,

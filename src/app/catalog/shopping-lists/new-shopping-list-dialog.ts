@@ -1,19 +1,19 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { isListNamed } from './list-name';
 
 /** Asks for the name of a new list, and whether it begins with what is in the cart. Closes once the list is made. */
 @Component({
   selector: 'qv-new-shopping-list-dialog',
-  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Create new shopping list' | translate">
-      <form #form="ngForm" id="new-shopping-list" novalidate (ngSubmit)="save(form, $event)">
+      <form id="new-shopping-list" novalidate (send)="save()">
         <label class="field" id="new-list-name">
           <span>{{ 'Shopping list name' | translate }}</span>
           <input
@@ -47,8 +47,7 @@ export class NewShoppingListDialog {
   protected isAdd = true;
   protected readonly isNamed = isListNamed;
 
-  protected readonly save = task(async (form: NgForm, event: Event) => {
-    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+  protected readonly save = task(async () => {
     await this.create()(this.newListName.trim(), this.isAdd);
     this.design.hide(true, this.own);
   });

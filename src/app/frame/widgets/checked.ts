@@ -1,4 +1,4 @@
-import { Directive, Injector, inject, input } from '@angular/core';
+import { Directive, ElementRef, Injector, inject, input, output } from '@angular/core';
 import { AbstractControl, NG_VALIDATORS, NgControl, NgForm, ValidationErrors, Validator } from '@angular/forms';
 import { translate } from '../filters/translate';
 
@@ -58,14 +58,28 @@ export class ProblemOf {
   readonly problemOf = input.required<Checked>();
 }
 
-/** Says beside a field why what was sent was refused, until the field is changed or `forgive` is called. */
-export function refuse(form: NgForm, element: HTMLElement, field: string, problem: string): void {
-  form.controls[field]?.setErrors({ problem: translate(problem) });
-  setTimeout(() => focusFirstProblem(element));
-}
+/** A form that is sent only once nothing is wrong with it; else the shopper is led to the first problem. */
+@Directive({ selector: 'form[send]', exportAs: 'toSend' })
+export class FormToSend {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly form = inject(NgForm);
+  readonly send = output();
 
-/** The same may be sent again. */
-export const forgive = (form: NgForm, field: string): void => form.controls[field]?.updateValueAndValidity();
+  constructor() {
+    this.form.ngSubmit.subscribe(() => {
+      // What was refused may be sent again as it is.
+      for (const field of Object.values(this.form.controls)) field.updateValueAndValidity();
+      if (this.form.invalid) focusFirstProblem(this.element);
+      else this.send.emit();
+    });
+  }
+
+  /** Says beside a field why what was sent was refused, until the field is changed or the form is sent again. */
+  refuse(field: string, problem: string): void {
+    this.form.controls[field]?.setErrors({ problem: translate(problem) });
+    setTimeout(() => focusFirstProblem(this.element));
+  }
+}
 
 /** Leads the shopper who sent a form to the first thing that is wrong with it. */
 export function focusFirstProblem(form: HTMLElement): void {

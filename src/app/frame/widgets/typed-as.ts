@@ -9,6 +9,7 @@ const READERS = {
   money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
   phoneOrEmail: phoneIn,
+  password: (text: string) => text,
   /** Phones put a blank after the word that they propose. */
   text: (text: string) => text.trim(),
 };
@@ -41,7 +42,7 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
 
   /** A slipped key does nothing. What is pasted or filled in is checked as a whole. */
   protected refuseLetters(event: InputEvent): void {
-    const takesLetters = ['phoneOrEmail', 'text'].includes(this.typedAs());
+    const takesLetters = ['phoneOrEmail', 'password', 'text'].includes(this.typedAs());
     if (!takesLetters && event.inputType === 'insertText' && /\p{L}/u.test(event.data ?? '')) event.preventDefault();
   }
 }

@@ -1,12 +1,12 @@
 import { formatDate } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDER_OPTIONS } from '../../account/enums';
-import { all, filled, isEmail, isMobilePhone, isPersonalId } from '../../account/field-checks';
+import { filled, isMobilePhone, isPersonalId } from '../../account/field-checks';
 import { NewPassword } from '../../account/new-password/new-password';
 import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
@@ -22,7 +22,7 @@ import { Root } from '../../frame/root';
 import { succeeds } from '../../frame/succeeds';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
@@ -58,6 +58,7 @@ interface Registration {
     Captcha,
     Checked,
     FILTERS,
+    FormToSend,
     FormsModule,
     LoyaltySpecialsListCtrl,
     NewPassword,
@@ -103,7 +104,6 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected isSending = false;
   /** Who is a member already sees no form, not even for a moment. */
   protected isReading = false;
-  protected captchaIsInvalid = false;
   private reloadLater?: () => void;
 
   protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
@@ -112,7 +112,6 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly isPersonalId = isPersonalId;
   protected readonly isMobilePhone = isMobilePhone;
   protected readonly isCity = filled('City');
-  protected readonly isEmail = all(filled('Email'), isEmail);
 
   ngOnInit(): void {
     const { root } = this;
@@ -178,9 +177,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       );
   };
 
-  protected async next(form: NgForm, element: HTMLElement, level: Level): Promise<void> {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (form.invalid) return focusFirstProblem(element);
+  protected async next(level: Level): Promise<void> {
     this.registrationLevel = level;
     if (level !== LEVELS.REGISTER) return;
     this.isSending = true;

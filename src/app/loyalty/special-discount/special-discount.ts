@@ -1,5 +1,5 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { isPersonalId } from '../../account/field-checks';
 import { User } from '../../account/user';
@@ -11,7 +11,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { task } from '../../frame/task';
-import { Checked, ProblemOf, focusFirstProblem } from '../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
@@ -31,7 +31,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [Checked, FILTERS, FormsModule, LoadFailed, PageTitle, ProblemOf, TypedAs],
+  imports: [Checked, FILTERS, FormToSend, FormsModule, LoadFailed, PageTitle, ProblemOf, TypedAs],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })
@@ -65,8 +65,7 @@ export class SpecialDiscountCtrl implements OnInit {
     this.received = true;
   });
 
-  protected readonly connect = task(async (form: NgForm, element: HTMLElement) => {
-    if (form.invalid) return focusFirstProblem(element);
+  protected readonly connect = task(async () => {
     await this.ask('connect-user', { personalId: this.personalId });
   });
 

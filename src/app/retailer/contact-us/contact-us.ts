@@ -1,11 +1,13 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { keepDraft } from '../../account/draft';
+import { given } from '../../account/field-checks';
 import { fullName } from '../../account/full-name';
 import { PHONE_TYPES } from '../../account/enums';
+import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { Tickets } from '../../account/tickets';
 import { User } from '../../account/user';
@@ -20,6 +22,7 @@ import { image } from '../../frame/filters/image';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
+import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
@@ -37,7 +40,7 @@ const CAPTCHA_AFTER = 1000;
 /** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
 @Component({
   selector: 'qv-contact-us',
-  imports: [Captcha, FILTERS, FormsModule, PageTitle, QvIcon, TypedAs],
+  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, PageTitle, PersonField, ProblemOf, QvIcon, TypedAs],
   templateUrl: './contact-us.html',
   styleUrl: './contact-us.scss',
 })
@@ -63,7 +66,8 @@ export class ContactUsCtrl {
   };
   protected inProgress = false;
   protected showCaptcha = false;
-  protected captchaIsInvalid = false;
+  protected readonly isNamed = given('Please enter a name');
+  protected readonly isWritten = given('Please enter a text');
 
   constructor() {
     inject(Root).title = 'Contact us';
@@ -110,12 +114,10 @@ export class ContactUsCtrl {
     return this.config.retailer?.contactPhone || this.chosen.branch?.phone;
   }
 
-  protected async sendData(form: NgForm): Promise<void> {
+  protected async sendData(): Promise<void> {
     if (!this.chosen.branch || !this.chosen.getBranchArea()) {
       return void this.chooseArea.show()?.catch(() => undefined);
     }
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (!form.valid) return;
     this.inProgress = true;
     const { email, fullName, phone, message } = this.details;
     const data = {

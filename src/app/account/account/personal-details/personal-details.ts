@@ -10,7 +10,6 @@ import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
-import { isFirstName, isLastName } from '../../field-checks';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { isPhone } from '../../phone-parts';
@@ -72,8 +71,6 @@ export class PersonalDetails implements OnInit {
   private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
 
-  protected readonly isFirstName = isFirstName;
-  protected readonly isLastName = isLastName;
   protected readonly isPhone = (value: string) => rightOrEmpty(value);
   protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 

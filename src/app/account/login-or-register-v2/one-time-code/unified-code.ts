@@ -1,18 +1,18 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { leftToRight } from '../../../frame/filters/left-to-right';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { withinSentence } from '../../../frame/filters/words';
-import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../../enums';
-import { all, filled, isEmail, isPhoneForCode } from '../../field-checks';
+import { all, filled, isPhoneForCode } from '../../field-checks';
 import { masked } from '../../masked';
 import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
 import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
@@ -39,7 +39,7 @@ const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
 /** Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club. */
 @Component({
   selector: 'qv-unified-code',
-  imports: [Captcha, Checked, CodeBoxes, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe, TypedAs],
+  imports: [Captcha, Checked, CodeBoxes, FormToSend, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe, TypedAs],
   templateUrl: './unified-code.html',
   styleUrl: './unified-code.scss',
 })
@@ -55,13 +55,11 @@ export class UnifiedCode extends CodeLogin {
   private readonly otpForm = computed(() => wordingOf(this.auth(), 'otpForm'));
   private readonly facebookForm = computed(() => wordingOf(this.auth(), 'facebookRegistrationForm'));
 
-  protected captchaIsInvalid = false;
   protected duplicatedEmails: string[] = [];
   protected selectedUniqueEmail?: string;
   /** Proves the phone number from then on, in place of a code. */
   private verifiedPhoneCredential?: string;
 
-  protected readonly isEmail = all(filled('email'), isEmail);
   protected readonly isPhone = all(filled('phone number'), isPhoneForCode);
   protected readonly isCredential = (value: string) =>
     value
@@ -103,12 +101,6 @@ export class UnifiedCode extends CodeLogin {
     return translate('Please enter the {number of digits} digit code sent to {otp credential} through {type of otp}')
       .split(/(\{[^}]*\})/)
       .map(part => ({ text: values[part] ?? part, isStrong: part in values }));
-  }
-
-  protected send(form: NgForm, element: HTMLElement): void {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (form.invalid) focusFirstProblem(element);
-    else void this.sendOneTimeCode();
   }
 
   /** Whatever way the shopper came, the form of the text says where the code goes. */

@@ -1,8 +1,8 @@
 import { Component, input, output } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
-import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { TypedAs } from '../../../frame/widgets/typed-as';
@@ -19,6 +19,7 @@ import type { Wording } from '../unified-auth';
     Captcha,
     Checked,
     ConfirmPassword,
+    FormToSend,
     FormsModule,
     PasswordEye,
     ProblemOf,
@@ -44,12 +45,4 @@ export class RegistrationForm {
   readonly isSending = input(false);
   /** The form is filled in and sent. */
   readonly send = output();
-
-  protected captchaIsInvalid = false;
-
-  protected submit(form: NgForm, element: HTMLElement): void {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (form.invalid) return focusFirstProblem(element);
-    this.send.emit();
-  }
 }

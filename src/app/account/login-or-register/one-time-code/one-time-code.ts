@@ -1,15 +1,14 @@
 import { Component } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
 import { leftToRight } from '../../../frame/filters/left-to-right';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { focusFirstProblem } from '../../../frame/widgets/checked';
+import { FormToSend } from '../../../frame/widgets/checked';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
 import { LOGIN_OR_REGISTER_SCREENS } from '../../enums';
-import { isEmail, isPhoneForCode } from '../../field-checks';
 import { MaskedPipe } from '../../masked';
 import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
 import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
@@ -20,14 +19,11 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
 /** Logs a shopper in with a code that comes to the phone or by e-mail. */
 @Component({
   selector: 'one-time-code-login',
-  imports: [CodeBoxes, FILTERS, FormsModule, MaskedPipe, PhoneOrEmail, QvIcon],
+  imports: [CodeBoxes, FILTERS, FormToSend, FormsModule, MaskedPipe, PhoneOrEmail, QvIcon],
   templateUrl: './one-time-code.html',
   styleUrl: './one-time-code.scss',
 })
 export class OneTimeCodeLogin extends CodeLogin {
-  protected readonly isEmail = isEmail;
-  protected readonly isPhoneForCode = isPhoneForCode;
-
   /** Whom to call, and when to try again. */
   protected get help(): string {
     const { contactPhone = '', settings } = this.retailerData();
@@ -37,11 +33,6 @@ export class OneTimeCodeLogin extends CodeLogin {
     return text
       .replace('{otpUserBlockMinutes}', () => settings.otpUserBlockMinutes ?? '')
       .replace('XXX-XXXXXX', () => leftToRight(contactPhone));
-  }
-
-  protected send(form: NgForm, element: HTMLFormElement): void {
-    if (form.invalid) focusFirstProblem(element);
-    else void this.sendOneTimeCode();
   }
 
   /** To another number or address than before, which the way back still knows. */

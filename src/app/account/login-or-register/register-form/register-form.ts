@@ -1,14 +1,14 @@
 import { Component, DestroyRef, OnInit, inject, input, output } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import type { HubRetailer } from '../../../frame/mobile-data';
-import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
-import { all, filled, isEmail, isFirstName, isLastName, isPhoneNumber, ticked } from '../../field-checks';
+import { isAccepted, isPhoneNumber } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
 import { OwnWindow, inOwnWindow } from '../../own-window';
 import { PersonField } from '../../person-field';
@@ -18,7 +18,7 @@ import { customText } from '../custom-text';
 /** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
 @Component({
   selector: 'register-form',
-  imports: [Captcha, Checked, FILTERS, FormsModule, NewPassword, OwnWindow, PersonField, ProblemOf],
+  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, NewPassword, OwnWindow, PersonField, ProblemOf],
   templateUrl: './register-form.html',
   styles: `
     :host,
@@ -39,19 +39,13 @@ export class RegisterForm implements OnInit {
 
   /** The hub's terms stand in place of the fields. */
   protected showHubPolicy = false;
-  protected captchaIsInvalid = false;
   protected texts!: Record<
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
     string
   >;
   protected readonly inOwnWindow = inOwnWindow;
-  protected readonly isFirstName = isFirstName;
-  protected readonly isLastName = isLastName;
   protected readonly isPhoneNumber = isPhoneNumber;
-  protected readonly isEmail = all(filled('Email'), isEmail);
-  protected readonly isAccepted = ticked(
-    'Please confirm that you accept the terms and conditions for using this service',
-  );
+  protected readonly isAccepted = isAccepted;
 
   constructor() {
     inject(Events).on('config.language.set', () => this.ngOnInit(), inject(DestroyRef));
@@ -84,13 +78,7 @@ export class RegisterForm implements OnInit {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }
 
-  protected submit(form: NgForm, element: HTMLFormElement): void {
-    this.captchaIsInvalid = !!form.controls['captcha']?.hasError('required');
-    if (form.invalid) {
-      this.showHubPolicy = false;
-      // The fields may have to come back first.
-      return void setTimeout(() => focusFirstProblem(element));
-    }
+  protected submit(): void {
     if (this.isPolicyNext) this.showHubPolicy = true;
     else this.register.emit();
   }

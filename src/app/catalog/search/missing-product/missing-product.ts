@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
@@ -9,7 +9,7 @@ import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
 import { numberIn } from '../../../frame/typed';
-import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 import type { Category } from '../../categories/category';
 import { Tree } from '../../categories/tree';
@@ -22,7 +22,7 @@ const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
 /** Lets the shopper order what the search doesn't find, in their own words. */
 @Component({
   selector: 'qv-missing-product',
-  imports: [Checked, DisableEnter, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
+  imports: [Checked, DisableEnter, FormToSend, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
   templateUrl: './missing-product.html',
   styles: 'form { display: grid; gap: var(--s4); margin-block-start: var(--s4); }',
 })
@@ -56,8 +56,7 @@ export class MissingProduct implements OnInit {
     );
   }
 
-  protected readonly addPseudoProduct = task(async (form: NgForm, event: Event) => {
-    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+  protected readonly addPseudoProduct = task(async () => {
     const quantity = numberIn(this.quantity)!;
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });

@@ -1,17 +1,17 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule, NgForm } from '@angular/forms';
+import { FormsModule } from '@angular/forms';
 import type { ShopList } from '../shopping-list';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
-import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
+import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { isListNamed } from '../list-name';
 
 /** Asks for the list, a new one or one that there is, into which a product or those of an order go. */
 @Component({
   selector: 'qv-import-to-shopping-list-dialog',
-  imports: [Checked, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe],
   templateUrl: './import-to-shopping-list-dialog.html',
 })
 export class ImportToShoppingListDialog implements OnInit {
@@ -41,8 +41,7 @@ export class ImportToShoppingListDialog implements OnInit {
     this.chosenList ??= this.shoppingLists()[0]?.id;
   }
 
-  protected readonly save = task(async (form: NgForm, event: Event) => {
-    if (form.invalid) return focusFirstProblem(event.target as HTMLElement);
+  protected readonly save = task(async () => {
     await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
     this.design.hide(true, this.own);
   });
