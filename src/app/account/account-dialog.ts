@@ -8,7 +8,7 @@ import { RetailerPicture } from './retailer-picture';
   imports: [QvDialog, RetailerPicture],
   template: `
     <qv-dialog [heading]="heading()" [isHeadingUnseen]="isHeadingUnseen()" [close]="close()" [back]="back()">
-      <div class="column">
+      <div class="column stack">
         <qv-retailer-picture [picture]="picture()" />
         <ng-content />
       </div>

@@ -21,7 +21,6 @@ import { ImagePipe } from '../frame/filters/image';
       display: grid;
       place-items: center;
       height: 104px;
-      margin-block-end: var(--s4);
       overflow: hidden;
       border-radius: var(--radius);
       background: var(--theme-soft);

@@ -30,7 +30,6 @@ import { User } from '../user';
   imports: [AddressFields, FormsModule, LoadFailed, TranslatePipe],
   providers: [AddressForm, AddressPlace],
   templateUrl: './address.html',
-  styles: 'form { display: grid; gap: var(--s4); }',
 })
 export class AccountAddress implements OnInit {
   private readonly changes = inject(ChangeSettings);

@@ -30,7 +30,6 @@ import type { EmailVerification } from './email-verification-service';
       }
     </qv-account-dialog>
   `,
-  styles: 'p { margin-block-end: var(--s6); }',
 })
 export class EmailVerificationCtrl implements OnInit {
   private readonly config = inject(Config);

@@ -2,47 +2,38 @@ import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Registration } from '../registration';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
-import { TranslatePipe } from '../../frame/filters/translate';
-import { TypedAs } from '../../frame/widgets/typed-as';
+import { staying } from '../../frame/staying';
+import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { isAnyPhone } from '../field-checks';
+import { PersonField } from '../person-field';
 import { ExternalUserVerificationService, InvitedUser } from './external-user-verification-service';
 
 /** Asks an invited shopper for the phone number that the retailer knows, and leads on to the registration. */
 @Component({
   selector: 'qv-external-user-verification',
-  imports: [AccountDialog, FormsModule, TranslatePipe, TypedAs],
+  imports: [AccountDialog, FormToSend, FormsModule, PersonField, TranslatePipe],
   templateUrl: './external-user-verification.html',
-  styles: `
-    p,
-    .field {
-      margin-block-end: var(--s4);
-    }
-  `,
 })
 export class ExternalUserVerificationCtrl {
   private readonly invitations = inject(ExternalUserVerificationService);
   private readonly registration = inject(Registration);
+  private readonly staying = staying();
   private readonly urlDialogs = inject(QvDialogUrlManager);
   readonly checkEmailResponse = input.required<InvitedUser>();
 
   protected phone = '';
-  protected phoneError = '';
   protected isSending = false;
 
+  protected readonly isPhone = (phone: string) => (isAnyPhone(phone) ? translate('Invalid phone number') : undefined);
   protected readonly close = () => void this.urlDialogs.backClose();
 
-  protected async submit(code: string, email: string, field: HTMLElement): Promise<void> {
-    this.phoneError = '';
-    if (isAnyPhone(this.phone)) this.phoneError = 'Invalid phone number';
-    else {
-      this.isSending = true;
-      this.phoneError = (await this.invitations.doExternalUserVerification(code, this.phone)) ?? '';
-      this.isSending = false;
-    }
-    // The shopper may have gone back meanwhile.
-    if (!field.isConnected) return;
-    if (this.phoneError) return field.focus();
+  protected async submit(code: string, email: string, form: FormToSend): Promise<void> {
+    this.isSending = true;
+    const problem = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
+    this.isSending = false;
+    if (problem) return form.refuse('phoneNumber', problem);
     this.registration.externalUserCode = code;
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };

@@ -17,8 +17,7 @@ import { User } from '../user';
   imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './senior-citizen-verification.html',
   styles: `
-    form,
-    .field {
+    form {
       margin-block: var(--s4);
     }
 

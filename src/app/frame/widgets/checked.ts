@@ -59,7 +59,7 @@ export class ProblemOf {
 }
 
 /** A form that is sent only once nothing is wrong with it; else the shopper is led to the first problem. */
-@Directive({ selector: 'form[send]', exportAs: 'toSend' })
+@Directive({ selector: 'form[send]', exportAs: 'toSend', host: { class: 'stack' } })
 export class FormToSend {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly form = inject(NgForm);

@@ -42,6 +42,7 @@ const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
   imports: [Captcha, Checked, CodeBoxes, FormToSend, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe, TypedAs],
   templateUrl: './unified-code.html',
   styleUrl: './unified-code.scss',
+  host: { class: 'stack' },
 })
 export class UnifiedCode extends CodeLogin {
   private readonly captcha = inject(QvCaptcha);

@@ -28,12 +28,6 @@ import type { Wording } from '../unified-auth';
     TypedAs,
   ],
   templateUrl: './registration-form.html',
-  styles: `
-    form {
-      display: grid;
-      gap: var(--s4);
-    }
-  `,
 })
 export class RegistrationForm {
   readonly fields = input.required<ShownField[]>();

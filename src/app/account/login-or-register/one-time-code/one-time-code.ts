@@ -22,6 +22,7 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
   imports: [CodeBoxes, FILTERS, FormToSend, FormsModule, MaskedPipe, PhoneOrEmail, QvIcon],
   templateUrl: './one-time-code.html',
   styleUrl: './one-time-code.scss',
+  host: { class: 'stack' },
 })
 export class OneTimeCodeLogin extends CodeLogin {
   /** Whom to call, and when to try again. */

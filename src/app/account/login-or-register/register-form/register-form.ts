@@ -20,14 +20,7 @@ import { customText } from '../custom-text';
   selector: 'register-form',
   imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, NewPassword, OwnWindow, PersonField, ProblemOf],
   templateUrl: './register-form.html',
-  styles: `
-    :host,
-    form,
-    .fields {
-      display: grid;
-      gap: var(--s4);
-    }
-  `,
+  host: { class: 'stack' },
 })
 export class RegisterForm implements OnInit {
   readonly user = input.required<NewUser>();

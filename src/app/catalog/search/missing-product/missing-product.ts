@@ -24,7 +24,7 @@ const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
   selector: 'qv-missing-product',
   imports: [Checked, DisableEnter, FormToSend, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
   templateUrl: './missing-product.html',
-  styles: 'form { display: grid; gap: var(--s4); margin-block-start: var(--s4); }',
+  styles: 'form { margin-block-start: var(--s4); }',
 })
 export class MissingProduct implements OnInit {
   private readonly cart = inject(Cart);
