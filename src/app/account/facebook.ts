@@ -64,8 +64,6 @@ export class Facebook {
         throw new Error(response?.error);
       });
     if (!answer?.token) throw new Error('Unknown facebook login error');
-    const { userId: uid, token, organizationId, organizationTypeId, organizationRoleId, organizationBranches } = answer;
-    const organization = { organizationId, organizationTypeId, organizationRoleId, organizationBranches };
-    this.session.setUserLoginData({ uid, email, token, ...organization }, true);
+    this.session.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
   }
 }

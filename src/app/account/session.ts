@@ -112,7 +112,10 @@ export class Session {
     return kept?.token ? kept : undefined;
   }
 
-  /** Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears. */
+  /**
+   * Every login ends here, and every reading of the shopper's record, which may tell of another card or organisation.
+   * Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears.
+   */
   setUserLoginData(data?: NewLoginData, isLogin = false): void {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
     const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
@@ -153,6 +156,7 @@ export class Session {
     recaptchaHash?: string | null,
     tell: (problem: string) => unknown = problem => this.mDesign.alert(problem),
   ): Promise<SessionResponse> {
+    this.emailForReActivation = username;
     const { token: appToken, service } = this.notifications.data;
     const data = { username, password, recaptchaHash, ...(appToken && { service, appToken }) };
     try {

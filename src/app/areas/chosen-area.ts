@@ -22,7 +22,10 @@ export const storedAreaId = (): number => Number(localStorage.getItem(AREA_KEY))
 /** The same for whether the shopper has chosen it. */
 export const isStoredAreaChosen = (): boolean => localStorage.getItem(IS_CHOSEN_KEY) === 'true';
 
-/** The branch and area where the shopper is. `BranchChoice` decides which they are. */
+/**
+ * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others; `AreaChoice` does
+ * so for an area that the shopper has picked, and sees to what follows from that.
+ */
 @Injectable({ providedIn: 'root' })
 export class ChosenArea {
   private readonly config = inject(Config);

@@ -8,10 +8,10 @@ import { QvIcon } from '../../frame/icons/icon';
   imports: [QvIcon],
   hostDirectives: [CdkAccordionItem],
   template: `
-    <h2>
+    <h2 class="rows">
       <button type="button" [attr.aria-expanded]="item.expanded" [attr.aria-controls]="item.id" (click)="item.toggle()">
         {{ heading() }}
-        <qv-icon name="qv-icons-arrow-down-thin" />
+        <qv-icon class="onward" name="qv-icons-arrow-down-thin" />
       </button>
     </h2>
     <div class="body" [id]="item.id" [hidden]="!item.expanded"><ng-content /></div>

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
@@ -6,6 +6,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
+import { staying } from '../../frame/staying';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
@@ -31,9 +32,9 @@ export class ForgottenPasswordCtrl {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
+  private readonly staying = staying();
 
   protected resetCode = '';
   protected email = '';
@@ -88,8 +89,8 @@ export class ForgottenPasswordCtrl {
     this.isSending = true;
     try {
       await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
-      await this.session.login(email, password);
-      if (!this.destroyRef.destroyed) await this.state.go('app.home', {}, { location: 'replace' });
+      await this.staying(this.session.login(email, password));
+      await this.state.go('app.home', {}, { location: 'replace' });
     } catch {
       // The shopper has been told why.
     }

@@ -142,7 +142,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     const { email, password } = this.user;
     await this.whileSending(async () => {
       this.dataLayer.click('Login to site');
-      this.session.emailForReActivation = email;
       try {
         const tell = (problem: string) => form.refuse('password', problem);
         const settings = await this.session.withoutReload(async () => {

@@ -182,7 +182,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     const { email, password } = this.user;
     await this.enter(() => {
       this.dataLayer.click('Login to site');
-      this.session.emailForReActivation = email;
       const tell = (problem: string) => form.refuse('password', problem);
       return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
     });

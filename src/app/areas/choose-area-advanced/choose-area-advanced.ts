@@ -43,7 +43,7 @@ type Tab = 'pickup' | 'delivery';
   ],
   providers: [ChooseAreaCtrl],
   templateUrl: './choose-area-advanced.html',
-  styleUrl: './choose-area-advanced.scss',
+  styleUrls: ['../choose-area/sheet.scss', './choose-area-advanced.scss'],
   host: {
     '[style.--tabs-ink]': 'settings.tabsAndButtonsTextColor || null',
     '[style.--tabs-ground]': 'settings.tabsAndButtonsBgColor || null',

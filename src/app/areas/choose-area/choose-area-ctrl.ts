@@ -267,8 +267,7 @@ export class ChooseAreaCtrl {
     // Nothing leaves the cart for an area that can't be had.
     this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
     if (this.problem || this.chosen) return;
-    const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    const isRefused = isExpress && (await fitExpress(this.cart, this.design)) === false;
+    const isRefused = (await fitExpress(this.cart, this.design)) === false;
     const target = isRefused ? this.scheduledArea(area) : area;
     if (!target || (await this.chooseArea(target)) !== 'closed') return;
     this.navigation.sideNavIsOpen = false;

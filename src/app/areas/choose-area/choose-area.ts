@@ -16,7 +16,7 @@ import { SingleArea } from './single-area';
   imports: [AreaActions, AreaList, AreaNotFound, AreaSearch, QvDialog, QvIcon, SingleArea, TranslatePipe],
   providers: [ChooseAreaCtrl],
   templateUrl: './choose-area.html',
-  styleUrl: './choose-area.scss',
+  styleUrls: ['./sheet.scss', './choose-area.scss'],
 })
 export class ChooseArea implements OnInit {
   protected readonly ctrl = inject(ChooseAreaCtrl);

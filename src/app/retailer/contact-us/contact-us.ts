@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
@@ -22,6 +22,7 @@ import { image } from '../../frame/filters/image';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
+import { staying } from '../../frame/staying';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
@@ -52,9 +53,9 @@ export class ContactUsCtrl {
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly session = inject(Session);
+  private readonly staying = staying();
   private readonly tickets = inject(Tickets);
   private readonly user = inject(User);
 
@@ -141,8 +142,8 @@ export class ContactUsCtrl {
     this.events.emit('contactUs', { email, fullName });
     this.dataLayer.push(EVENTS.CONTACT_US);
     if (this.isUseContactPage) return;
-    await this.design.alert('Your message was sent successfully');
-    if (!this.destroyRef.destroyed) this.back.press();
+    await this.staying(this.design.alert('Your message was sent successfully'));
+    this.back.press();
   }
 
   /** A page that has not been designed in the shopper's language shows in the retailer's, or nothing could be sent. */
