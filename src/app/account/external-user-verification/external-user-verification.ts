@@ -31,9 +31,9 @@ export class ExternalUserVerificationCtrl {
 
   protected async submit(code: string, email: string, form: FormToSend): Promise<void> {
     this.isSending = true;
-    const problem = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
+    const phoneError = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
     this.isSending = false;
-    if (problem) return form.refuse('phoneNumber', problem);
+    if (phoneError) return form.refuse('phoneNumber', phoneError);
     this.registration.externalUserCode = code;
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input, viewChild } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
@@ -97,7 +97,6 @@ export class LoginOrRegisterCtrl implements OnInit {
       ? customText(this.retailerData(), 'registerTabTitle', 'Register')
       : customText(this.retailerData(), 'loginTabTitle', 'Login');
   private leadsTo: LeadsTo = {};
-  private readonly form = viewChild(RegisterForm);
 
   ngOnInit(): void {
     const { registrationEmail, registrationTab, userConfirmationLogin, ...params } = this.params();
@@ -201,8 +200,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       await this.leave('Registration completed successfully', isOpen);
     });
     this.isSending = false;
-    if (!isDone) this.form()?.showFields();
-    else if (!this.session.isReloading) void offer?.();
+    if (isDone && !this.session.isReloading) void offer?.();
   }
 
   protected async loggedInByCode(): Promise<void> {
@@ -237,8 +235,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     // Who has closed the dialog meanwhile stays where they are.
     if (!isOpen) return;
     await this.afterLogin.settle(this.leadsTo);
-    // Not before, or the form would complain while the dialog still stands.
-    this.user = { email: '', password: '' };
   }
 
   private async addTabs(startsWithRegistration: boolean): Promise<void> {

@@ -57,11 +57,6 @@ export class RegisterForm implements OnInit {
     };
   }
 
-  /** What was refused can be changed there. */
-  showFields(): void {
-    this.showHubPolicy = false;
-  }
-
   protected get isPhoneAsked(): boolean {
     return !!this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering;
   }
@@ -72,8 +67,9 @@ export class RegisterForm implements OnInit {
   }
 
   protected submit(): void {
-    if (this.isPolicyNext) this.showHubPolicy = true;
-    else this.register.emit();
+    // The fields come back with the sending: what is refused can be changed there.
+    this.showHubPolicy = this.isPolicyNext;
+    if (!this.showHubPolicy) this.register.emit();
   }
 
   private promotions(): string {
