@@ -74,7 +74,7 @@ export class CartExchange {
 
     const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart' };
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
-    const reasons = [forceCreation, changes.length, this.changes.hasSuspects, ...Object.values(asked)];
+    const reasons = [forceCreation, changes.size, this.changes.hasSuspects, ...Object.values(asked)];
     // How a cart is priced begins none before the shopper's own was asked for.
     const isPriced = Object.values(pricing).some(Boolean);
     const isToRead = !!locals.userId && !this.changes.isRead;
@@ -85,7 +85,7 @@ export class CartExchange {
     }
     const area = this.chosenArea();
     const data: ServerCartRequest = {
-      lines: changes.map(([, line]) => line),
+      lines: [...changes.values()].map(({ line }) => line),
       ...asked,
       ...pricing,
       originatedId,
@@ -112,8 +112,7 @@ export class CartExchange {
       this.trafficParams = undefined;
       this.merge(cart, sent, options, locals);
     } else if (!this.cartId) {
-      const gone = this.changes.unconfirmed(sent);
-      this.held.drop([...gone].map(key => this.held.byKey[key]));
+      this.held.drop(this.changes.unchanged);
     }
     this.changes.noteRead(!!this.cartId);
     if (inactiveLines.length) {
@@ -153,11 +152,11 @@ export class CartExchange {
       this.held.drop(this.held.all);
     }
     this.setEditOrder(cart.editOrderId);
-    for (const key of sent.keys) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
+    for (const key of sent.changes.keys()) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
     const { held, changes } = this;
-    const { added, hasMore } = mergeLines(cart.lines, { held, changes, sent, locals, isCouponPriceZero });
+    const { added, hasMore } = mergeLines(cart.lines, { held, changes, locals, isCouponPriceZero });
     if (hasMore) sent.hasMore = true;
     const isSecondTime = !!options.cartLinesAddAlreadyFired;
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });

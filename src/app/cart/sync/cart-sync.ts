@@ -280,13 +280,12 @@ export class CartSync {
     // That there is no cart yet says nothing of the request that failed to begin one.
     if (this.server.cartId || !sent.hasMore) this.failures = undefined;
     this.changes.underway = undefined;
-    this.changes.noteTaken(sent);
     this.keep();
     if (this.queued || sent.hasMore) {
       const next = this.send(sent.hasMore ? ofLines(options) : {});
       return sent.hasMore ? next : answer;
     }
-    this.events.emit('cart.update.complete', Object.fromEntries([...sent.keys].map(key => [key, true])));
+    this.events.emit('cart.update.complete', Object.fromEntries([...sent.changes.keys()].map(key => [key, true])));
     if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
     return answer;
   }
@@ -301,15 +300,18 @@ export class CartSync {
     if ('aborted' in error) return this.changes.giveBack(sent);
     const { statusCode = 0, response } = error;
     // Without an answer, a shopper's cart may have been begun all the same: it is asked for before another one is.
-    if (statusCode <= 0 && !this.server.cartId && this.held.latest?.userId) this.changes.isRead = false;
+    if (statusCode <= 0 && !this.server.cartId && this.held.latest?.userId) this.changes.mayHaveBegun(sent);
     const named = refusedLines(error, sent);
-    this.changes.giveBack(sent, new Set(named.map(({ key }) => key)));
+    this.changes.giveBack(
+      sent,
+      named.map(({ key }) => key),
+    );
     if (named.length) {
       this.tellRefused(named);
       return void this.send(options);
     }
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
-    if (isUnknown || (statusCode === 403 && !sent.changes.length)) {
+    if (isUnknown || (statusCode === 403 && !sent.changes.size)) {
       const { cartId: id } = this.server;
       const again = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(id, options).catch(again));
       return again();
@@ -317,9 +319,9 @@ export class CartSync {
     const isPassing = isOutage({ statusCode });
     // A single failure of the server may be nobody's fault.
     const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
-    const [key, requestLine] = (isDubious && this.changes.suspect(sent, !isPassing)) || [];
-    if (key) {
-      this.tellRefused([{ key, requestLine, param: '', msg: (!isPassing && response?.error) || '' }]);
+    const refused = isDubious && this.changes.suspect(sent, !isPassing);
+    if (refused) {
+      this.tellRefused([{ ...refused, msg: (!isPassing && response?.error) || '' }]);
       void this.send();
     } else if (isPassing) this.tryLater(OUTAGE_AFTER, () => void this.send(options));
     else this.sendLess(sent, options);
@@ -327,11 +329,11 @@ export class CartSync {
 
   /** The request was refused as a whole: without its changes, then without all else, it may be taken. */
   private sendLess({ changes }: Sent, options: SendOptions): void {
-    const isLeast = !changes.length && !this.server.trafficParams && !Object.values(options).some(Boolean);
+    const isLeast = !changes.size && !this.server.trafficParams && !Object.values(options).some(Boolean);
     this.failures = { count: isLeast ? 1 : 0 };
     if (isLeast) return;
-    if (!changes.length) this.server.trafficParams = undefined;
-    void this.send(changes.length ? ofLines(options) : {});
+    if (!changes.size) this.server.trafficParams = undefined;
+    void this.send(changes.size ? ofLines(options) : {});
   }
 
   /** Refused lines are sent again once they change. What the server has of them comes with the next answer. */
@@ -339,7 +341,7 @@ export class CartSync {
     this.failures = undefined;
     const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key] }));
     for (const { line, msg } of errors) {
-      if (line && !this.changes.isChanged(line.id)) line.refused = { quantity: line.quantity, reason: msg };
+      if (line && !this.changes.isWaiting(line.id)) line.refused = { quantity: line.quantity, reason: msg };
     }
     this.events.emit('cart.lines.error', { errors });
   }
@@ -362,7 +364,7 @@ export class CartSync {
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
-      this.held.drop([...this.changes.unconfirmed({ keys: new Set() })].map(key => this.held.byKey[key]));
+      this.held.drop(this.changes.unchanged);
       return this.events.emit('cart.ordered', { cartId: cartId!, ...order });
     }
     if (storedCartId() === this.server.cartId) forgetCartId();

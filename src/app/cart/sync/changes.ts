@@ -8,14 +8,22 @@ import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCar
 import type { Product } from '../../product/product';
 import { Unanswered, late } from './unanswered';
 
-type Change = [key: string, line: RequestLines[string]];
+/** What the server has yet to take of one line. */
+interface Change {
+  /** What is sent of a line that isn't here: its deletion, or how it was before a reload. */
+  line?: RequestLines[string];
+  /** A product was put in. Should the server's cart turn out to have it already, this comes on top. */
+  isAdded?: boolean;
+  /** The server may have failed for this: how often it did for this alone. */
+  failures?: number;
+}
+
+type SentChange = Change & Required<Pick<Change, 'line'>>;
 
 /** What one request carries. */
 export interface Sent {
-  changes: Change[];
-  /** Of changed lines that are in the cart. */
-  keys: Set<string>;
-  absent: RequestLines;
+  /** By line key. */
+  changes: Map<string, SentChange>;
   /** Other changes wait until this is answered. */
   hasMore: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
@@ -24,39 +32,41 @@ export interface Sent {
   isForOrder: boolean;
 }
 
-/** A request without changes. */
-const nothing = (): Pick<Sent, 'changes' | 'keys' | 'absent'> => ({ changes: [], keys: new Set(), absent: {} });
+/** A change that was made before the server's word on the line was known. */
+export interface Unseen {
+  line: ServerCartLine;
+  /** Its quantity is what comes on top. */
+  isOnTop: boolean;
+}
+
+const isSuspect = ({ failures }: Change): boolean => failures !== undefined;
+
+const linesOf = (changes: Iterable<[string, SentChange]>): RequestLines =>
+  Object.fromEntries([...changes].map(([key, { line }]) => [key, line]));
 
 /** So often may the server fail on a change alone while it takes everything else. */
 const TRIES_ALONE = 3;
 
 /** The changes of the lines that the server has yet to take, and which of them it is sent next. */
 export class Changes {
-  /** The request on its way. */
+  /** The request on its way. Its changes wait again should it fail. */
   underway?: Sent;
   /** What the server's cart holds is known. */
   isRead = false;
   /** The cart edits a placed order. */
   isForOrder = false;
-  /** Keys of the lines to send. */
-  private readonly changed = new Set<string>();
-  /** What to send of lines that aren't here, by key: deletions, and changes from before a reload. */
-  private absent: RequestLines = {};
-  /** Products that were added before the server's cart was known: their quantity comes on top of what it has. */
-  private readonly onTop = new Set<string>();
-  /** Products that were put in and that the server has yet to take: should its cart turn out to be another, they join that. */
-  private readonly entered = new Set<string>();
+  /** By line key. */
+  private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
   /** The cart was emptied before it was known: nothing that the server has in it stays. */
   private isEmptied = false;
   private unanswered = new Unanswered();
-  /** Changes that a request may have failed for, with how often each failed alone. They travel singly. */
-  private readonly suspects = new Map<string, number>();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
 
+  /** Changes that a request may have failed for: they travel singly. */
   get hasSuspects(): boolean {
-    return this.suspects.size > 0;
+    return [...this.waiting.values()].some(isSuspect);
   }
 
   /** Another tab may be about to add the same to the server's cart. */
@@ -69,8 +79,31 @@ export class Changes {
     return this.isEmptied && !this.isForOrder;
   }
 
+  /** Nothing waits or is on its way. */
   get isEmpty(): boolean {
-    return !this.changed.size && !Object.keys(this.absent).length;
+    return !this.waiting.size && !this.underway?.changes.size;
+  }
+
+  /** The lines for which the server's word holds. */
+  get unchanged(): CartLine[] {
+    return Object.values(this.lines).filter(line => !this.isChanged(keyByLine(line)));
+  }
+
+  private isChanged(key: string): boolean {
+    return this.isSent(key) || this.isWaiting(key);
+  }
+
+  isSent(key: string): boolean {
+    return !!this.underway?.changes.has(key);
+  }
+
+  isWaiting(key: string): boolean {
+    return this.waiting.has(key);
+  }
+
+  /** The line was put in before the server's cart was known. */
+  private isOnTop(key: string): boolean {
+    return !this.isRead && !this.isEmptied && !!this.waiting.get(key)?.isAdded;
   }
 
   /** The server is to be told of these lines. */
@@ -78,8 +111,7 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       if (!this.lines[key]) continue;
-      this.changed.add(key);
-      delete this.absent[key];
+      this.waiting.set(key, { ...this.waiting.get(key), line: undefined });
       delete line.refused;
     }
   }
@@ -89,16 +121,16 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       // What was only to come on top takes nothing away with it.
-      if (!this.onTop.delete(key)) this.absent[key] = deletionOf(serverLine(line));
-      this.changed.delete(key);
+      if (this.isOnTop(key)) this.waiting.delete(key);
+      else this.waiting.set(key, { line: deletionOf(serverLine(line)) });
     }
   }
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
     this.isEmptied = !this.isRead;
-    for (const [key, line] of Object.entries({ ...this.underway?.absent, ...this.absent })) {
-      if ('quantity' in line) this.absent[key] = deletionOf(line);
+    for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
+      if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line) });
     }
   }
 
@@ -106,13 +138,8 @@ export class Changes {
   noteEntering(line: NewLine): number {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
-    const { [key]: waiting } = this.absent;
-    if (!waiting && isProduct(line)) {
-      this.entered.add(key);
-      if (!this.isRead && !this.isEmptied) this.onTop.add(key);
-    }
-    delete this.absent[key];
-    const told = waiting ?? this.underway?.absent[key];
+    const { line: told } = this.waiting.get(key) ?? this.underway?.changes.get(key) ?? {};
+    if (!this.waiting.has(key)) this.waiting.set(key, { isAdded: isProduct(line) });
     return told && 'quantity' in told ? told.quantity : 0;
   }
 
@@ -121,155 +148,134 @@ export class Changes {
    * request without them was answered: a server that fails anyway says nothing about them.
    */
   next(isTrial: boolean): Sent {
-    for (const key of this.changed) if (!this.lines[key]) this.changed.delete(key);
-    const all: Change[] = [...this.changedLines(), ...Object.entries(this.absent)];
-    for (const key of this.suspects.keys()) if (!all.some(([each]) => each === key)) this.suspects.delete(key);
-    const others = all.filter(([key]) => !this.suspects.has(key));
-    const suspects = all.filter(([key]) => this.suspects.has(key));
-    const tries = ([key]: Change) => this.suspects.get(key)!;
-    const [next] = suspects.sort((a, b) => tries(a) - tries(b));
-    const changes = !this.isRead ? [] : next && !others.length && !isTrial ? [next] : others;
-
-    const { isForOrder } = this;
-    const sent: Sent = { changes, keys: new Set(), absent: {}, hasMore: changes.length < all.length, isForOrder };
-    for (const [key, line] of changes) {
-      if (this.changed.delete(key)) sent.keys.add(key);
-      else sent.absent[key] = line;
-      delete this.absent[key];
-    }
-    return (this.underway = sent);
+    const all = this.toSend();
+    const others = all.filter(([, change]) => !isSuspect(change));
+    const suspects = all.filter(([, change]) => isSuspect(change));
+    const [suspect] = suspects.sort(([, a], [, b]) => a.failures! - b.failures!);
+    const next = suspect && !others.length && !isTrial ? [suspect] : others;
+    const changes = new Map(this.isRead ? next : []);
+    for (const key of changes.keys()) this.waiting.delete(key);
+    return (this.underway = { changes, hasMore: changes.size < all.length, isForOrder: this.isForOrder });
   }
 
-  /** In the order of the lines, which decides what a limit of the server hits. */
-  private changedLines(): Change[] {
-    const changed = Object.entries(this.lines).filter(([key]) => this.changed.has(key));
-    return changed.map(([key, line]) => [key, serverLine(line)]);
+  /** In the order of the lines, which decides what a limit of the server hits; then what isn't here. */
+  private toSend(): [string, SentChange][] {
+    const here = Object.keys(this.lines).filter(key => this.waiting.has(key));
+    return [...new Set([...here, ...this.waiting.keys()])].map(key => {
+      const { [key]: line } = this.lines;
+      const change = this.waiting.get(key)!;
+      return [key, { ...change, line: line ? serverLine(line) : change.line! }];
+    });
   }
 
-  /** What wasn't taken waits again, unless it was refused or has changed since. */
-  giveBack({ keys, absent }: Sent, refused = new Set<string | undefined>()): void {
-    for (const [key, line] of Object.entries(absent)) {
-      if (!refused.has(key) && !this.lines[key]) this.absent[key] ??= line;
+  /** What wasn't taken waits again, unless it was refused. */
+  giveBack({ changes }: Sent, refused: string[] = []): void {
+    for (const [key, change] of changes) {
+      const since = this.waiting.get(key);
+      const isDeleted = !!since?.line;
+      if (!refused.includes(key) && !isDeleted) this.waiting.set(key, { ...change, ...since });
     }
-    for (const key of keys) if (!refused.has(key) && this.lines[key]) this.changed.add(key);
   }
 
   /** The request leaves without its changes, which wait for the next one. */
   putOff(sent: Sent): void {
     this.giveBack(sent);
-    Object.assign(sent, { hasMore: sent.hasMore || sent.changes.length > 0 }, nothing());
+    sent.hasMore ||= sent.changes.size > 0;
+    sent.changes.clear();
   }
 
   /** No answer came: the server may take it all the same, now or later. */
   mayCome({ changes }: Sent): void {
-    this.unanswered.add(Object.fromEntries(changes));
+    this.unanswered.add(linesOf(changes));
   }
 
-  /** The server took it. */
-  noteTaken({ changes }: Sent): void {
-    for (const [key] of changes) {
-      this.suspects.delete(key);
-      this.entered.delete(key);
-    }
+  /** Nor is it known whether it has begun a cart with that, which is asked for before another one is begun. */
+  mayHaveBegun({ changes }: Sent): void {
+    this.isRead = false;
+    for (const change of changes.values()) change.isAdded = false;
   }
 
   /**
    * The request failed, perhaps for one of its changes: they travel singly from now on. Answers the one that is known
    * to be at fault, which isn't sent again until it changes.
    */
-  suspect({ changes }: Sent, isRefused: boolean): Change | undefined {
+  suspect({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
     // The cart itself fails.
-    if (!changes.length) this.suspects.clear();
-    const [[key] = []] = changes;
-    const triesAlone = changes.length === 1 ? this.suspects.get(key!) : undefined;
-    if (triesAlone === undefined) for (const [each] of changes) this.suspects.set(each, 0);
-    else if (!isRefused && triesAlone + 1 < TRIES_ALONE) this.suspects.set(key!, triesAlone + 1);
-    else {
-      this.suspects.delete(key!);
-      this.changed.delete(key!);
-      delete this.absent[key!];
-      return changes[0];
+    if (!changes.size) for (const change of this.waiting.values()) delete change.failures;
+    const isAlone = changes.size === 1;
+    for (const [key, { line: requestLine, failures }] of changes) {
+      const count = isAlone && failures !== undefined ? failures + 1 : 0;
+      if (count >= TRIES_ALONE || (count && isRefused)) {
+        this.waiting.delete(key);
+        return { key, requestLine, param: '', msg: '' };
+      }
+      const change = this.waiting.get(key);
+      if (change) change.failures = count;
     }
     return undefined;
-  }
-
-  /** The keys of the lines for which the server's word holds: neither sent nor changed since. */
-  unconfirmed({ keys }: Pick<Sent, 'keys'>): Set<string> {
-    return new Set(Object.keys(this.lines).filter(key => !keys.has(key) && !this.changed.has(key)));
-  }
-
-  isChanged(key: string): boolean {
-    return this.changed.has(key);
-  }
-
-  isOnTop(key: string): boolean {
-    return this.onTop.has(key);
   }
 
   /** What another tab has added meanwhile doesn't come on top again. Answers whether there is any. */
   leaveDone(): boolean {
     let hasAny = false;
-    for (const key of this.onTop) {
-      const line = this.lines[key] ?? this.absent[key];
-      const quantity = this.additions.doneElsewhere(key);
+    for (const [key, change] of this.waiting) {
+      const line = this.lines[key] ?? change.line;
+      const quantity = this.isOnTop(key) && this.additions.doneElsewhere(key);
       if (!quantity || !line || !('quantity' in line)) continue;
       hasAny = true;
       line.quantity = cleanQuantity(line.quantity - quantity);
-      if (line.quantity > 0) continue;
-      this.onTop.delete(key);
-      this.changed.delete(key);
-      delete this.absent[key];
+      if (line.quantity <= 0) this.waiting.delete(key);
     }
     return hasAny;
   }
 
-  /** What was added before the server's word was known, which holds first. */
-  putOffAdditions(): Record<string, ServerCartLine> {
-    const added = Object.entries(this.lines).filter(([key]) => this.onTop.has(key));
-    for (const [key] of added) this.changed.delete(key);
-    return Object.fromEntries(added.map(([key, line]) => [key, serverLine(line)]));
+  isDeleted(key: string): boolean {
+    const { line } = this.waiting.get(key) ?? {};
+    return !!line && 'delete' in line;
   }
 
-  /** What the server is to be told of a line that isn't here. */
-  waiting(key: string): RequestLines[string] | undefined {
-    return this.absent[key];
+  /** What waits of a line that the server's word holds for first. It doesn't wait any more. */
+  take(key: string): Unseen | undefined {
+    const { [key]: line } = this.lines;
+    const isOnTop = this.isOnTop(key);
+    const unseen = line ? isOnTop && serverLine(line) : this.waiting.get(key)?.line;
+    if (!unseen || 'delete' in unseen) return undefined;
+    this.waiting.delete(key);
+    return { line: unseen, isOnTop };
   }
 
   /**
    * What the server has against the shopper's word is to be sent again: because a request that newer ones had overtaken
    * has undone them, or because the cart was emptied unseen. Answers whether there is any.
    */
-  restoreUndone(server: ServerLine[], unconfirmed: Set<string>): boolean {
+  restoreUndone(server: ServerLine[]): boolean {
     if (!this.isRead) return this.isEmptied && this.deleteUnseen(server);
     const there = new Map(server.map(from => [serverKey(from), from]));
     const undone = Object.keys(this.unanswered.lines).filter(key => {
+      if (this.isChanged(key)) return false;
       const { [key]: line } = this.lines;
-      const told = this.absent[key] ?? this.underway?.absent[key];
-      const isChanged = line ? !unconfirmed.has(key) || this.onTop.has(key) : told;
-      if (isChanged) return false;
       const from = there.get(key);
       const product = { ...line?.product, ...from?.product } as Product;
       return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
     });
-    for (const key of undone) {
-      if (unconfirmed.delete(key)) this.changed.add(key);
-      else this.absent[key] = deletionOf(there.get(key)!);
-    }
+    for (const key of undone) this.waiting.set(key, this.lines[key] ? {} : { line: deletionOf(there.get(key)!) });
     return undone.length > 0;
   }
 
   private deleteUnseen(server: ServerLine[]): boolean {
-    const unseen = server.filter(from => !this.lines[serverKey(from)]);
-    for (const from of unseen) this.absent[serverKey(from)] ??= deletionOf(from);
+    const unseen = server.filter(from => !this.lines[serverKey(from)] && !this.waiting.has(serverKey(from)));
+    for (const from of unseen) this.waiting.set(serverKey(from), { line: deletionOf(from) });
     return unseen.length > 0;
   }
 
-  /** The server gives the line another key. */
+  /** The server gives a line that it was sent another key. */
   rename(old: string, key: string, from: ServerLine): void {
-    if (this.changed.delete(old)) this.changed.add(key);
-    if (!this.absent[old]) return;
-    delete this.absent[old];
-    this.absent[key] = deletionOf({ type: CART_LINE_TYPES.COUPON, ...from });
+    const { changes } = this.underway!;
+    changes.set(key, changes.get(old)!);
+    const change = this.waiting.get(old);
+    if (!change) return;
+    this.waiting.delete(old);
+    this.waiting.set(key, change.line ? { line: deletionOf({ type: CART_LINE_TYPES.COUPON, ...from }) } : change);
   }
 
   /** What is here holds: the server is told of all of it, and nothing else that it has stays. */
@@ -282,10 +288,8 @@ export class Changes {
   /** The edit has ended elsewhere. What is on its way to the order leaves the cart again, should it arrive all the same. */
   withdraw(sent: Sent): void {
     this.mayCome(sent);
-    Object.assign(sent, nothing());
-    this.absent = {};
-    this.changed.clear();
-    this.onTop.clear();
+    sent.changes.clear();
+    this.waiting.clear();
     this.isRead = true;
     this.isForOrder = false;
   }
@@ -293,25 +297,23 @@ export class Changes {
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
     this.isRead = this.isEmptied = false;
-    for (const key of this.changed) if (this.entered.has(key)) this.onTop.add(key);
-    for (const key in this.additions.byKey) if (this.absent[key] && isAddition(this.absent[key])) this.onTop.add(key);
+    for (const key in this.additions.byKey) {
+      const change = this.waiting.get(key);
+      if (change?.line && isAddition(change.line)) change.isAdded = true;
+    }
   }
 
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
     this.isRead = true;
     this.isEmptied = false;
-    this.onTop.clear();
     if (isBegun) this.additions.finish();
   }
 
   forget(): void {
-    if (this.underway) Object.assign(this.underway, nothing(), { isForgotten: true });
-    this.absent = {};
-    this.changed.clear();
-    this.onTop.clear();
-    this.entered.clear();
-    this.suspects.clear();
+    if (this.underway) this.underway.isForgotten = true;
+    this.underway?.changes.clear();
+    this.waiting.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();
     this.isRead = this.isEmptied = this.isForOrder = false;
@@ -327,32 +329,25 @@ export class Changes {
     this.unanswered = new Unanswered(sent);
     this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
-    this.absent = { ...Object.fromEntries(inDoubt), ...lines };
+    for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
+      this.waiting.set(key, { line, isAdded: onTop.includes(key) });
+    }
     this.isEmptied = !!kept.isEmptied;
     this.isForOrder = !!kept.isForOrder;
-    for (const key of onTop) this.onTop.add(key);
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   keep(cartId?: number): void {
-    const { underway, absent, isEmptied, isForOrder } = this;
-    const sent = Object.fromEntries(underway?.changes ?? []);
-    const lines: RequestLines = { ...sent, ...absent, ...Object.fromEntries(this.changedLines()) };
+    const { isEmptied, isForOrder } = this;
+    const sent = linesOf(this.underway?.changes ?? []);
+    const lines = { ...sent, ...linesOf(this.toSend()) };
+    const onTop = Object.keys(lines).filter(key => this.isOnTop(key));
     for (const [key, line] of Object.entries(lines)) {
-      if (isAddition(line) && (!cartId || this.onTop.has(key))) this.additions.name(key, line.quantity);
+      if (isAddition(line) && (!cartId || onTop.includes(key))) this.additions.name(key, line.quantity);
     }
     const { byKey: additions } = this.additions;
     const unanswered = [...this.unanswered.all, late(sent)];
-    keepUnsent({
-      cartId,
-      lines,
-      agreed: this.agreed(),
-      onTop: [...this.onTop],
-      additions,
-      sent: unanswered,
-      isEmptied,
-      isForOrder,
-    });
+    keepUnsent({ cartId, lines, agreed: this.agreed(), onTop, additions, sent: unanswered, isEmptied, isForOrder });
   }
 
   /** How the lines stand that a late request may undo. */
@@ -371,7 +366,7 @@ export type RefusedLine = LineError & { key: string };
 export function refusedLines({ response }: RequestError, { changes }: Sent): RefusedLine[] {
   return (Object.values(response?.errors ?? {}) as LineError[]).flatMap(error => {
     const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
-    const [key, requestLine] = changes[Number(index)] ?? [];
+    const [key, { line: requestLine } = {}] = [...changes][Number(index)] ?? [];
     return key ? { ...error, key, requestLine } : [];
   });
 }

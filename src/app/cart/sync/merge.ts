@@ -1,11 +1,11 @@
 import type { CartLines } from '../cart-lines';
-import type { Changes, Sent } from './changes';
+import type { Changes, Unseen } from './changes';
 import { CART_LINE_TYPES } from '../enums';
 import { cleanQuantity, lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
 import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
 import { doNotRemoveTemporarilyMissingItems } from '../stock';
-import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
+import type { CartLine, CartLocals, ServerLine } from '../types';
 
 const GIFT_AMOUNTS = [
   'totalGifts',
@@ -19,55 +19,44 @@ const GIFT_AMOUNTS = [
 interface Merging {
   held: CartLines;
   changes: Changes;
-  /** What the server answers to. */
-  sent: Sent;
   locals: CartLocals;
   isCouponPriceZero?: boolean;
 }
 
 /**
- * Takes in the server's lines. Its word holds for every line that is unconfirmed, unless it comes from a request that
+ * Takes in the server's lines. Its word holds for every line that is unchanged, unless it comes from a request that
  * newer ones had overtaken: what was agreed on since is to be sent again then. `hasMore` says so, and when another tab's
  * additions may still be on their way.
  */
 export function mergeLines(server: ServerLine[], merging: Merging): { added: CartLine[]; hasMore: boolean } {
-  const { held, changes, sent, locals } = merging;
+  const { held, changes, locals } = merging;
   const isElsewhere = changes.leaveDone();
-  const additions = changes.putOffAdditions();
-  const unconfirmed = changes.unconfirmed(sent);
-  const hasMore = changes.restoreUndone(server, unconfirmed) || isElsewhere;
+  const hasMore = changes.restoreUndone(server) || isElsewhere;
+  const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
   for (const from of server) {
     followMassCoupon(from, merging);
     const key = serverKey(from);
-    const own = additions[key] ?? changes.waiting(key);
+    if (changes.isDeleted(key)) continue;
+    const own = changes.take(key);
     let line = held.byKey[key];
+    const isServerRight = unchanged.delete(line) || !line || !!own;
     if (!line) {
-      if (own && 'delete' in own) continue;
       line = held.put(toNewLine(from, locals.languageId), locals);
       added.push(line);
-      unconfirmed.add(key);
     }
-    accept(line, from, unconfirmed.delete(key), merging);
-    if (own && 'quantity' in own) changeAgain(line, own, merging);
+    accept(line, from, isServerRight, merging);
+    if (own) changeAgain(line, own, merging);
   }
-  // The server had none of these.
-  const isNew = (key: string) => unconfirmed.delete(key);
-  changes.note(
-    Object.keys(additions)
-      .filter(isNew)
-      .map(key => held.byKey[key]),
-  );
-  held.drop([...unconfirmed].map(key => held.byKey[key]));
+  held.drop([...unchanged]);
   return { added, hasMore };
 }
 
 /** A coupon issued from a mass coupon comes back under an id of its own. */
-function followMassCoupon(from: ServerLine, { held, changes, sent }: Merging): void {
+function followMassCoupon(from: ServerLine, { held, changes }: Merging): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
-  if (!from.isForAllUsers || !from.massCouponId || !sent.keys.has(old) || key === old) return;
-  sent.keys.add(key);
+  if (!from.isForAllUsers || !from.massCouponId || !changes.isSent(old) || key === old) return;
   held.rename(old, key);
   changes.rename(old, key, from);
 }
@@ -76,7 +65,7 @@ function followMassCoupon(from: ServerLine, { held, changes, sent }: Merging): v
 function accept(line: CartLine, from: ServerLine, isServerRight: boolean, merging: Merging): void {
   const { held, changes, locals, isCouponPriceZero } = merging;
   const { product } = line;
-  const isChanged = changes.isChanged(serverKey(from));
+  const isChanged = !isServerRight && changes.isWaiting(serverKey(from));
   if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
   if (isServerRight) {
     const quantity = serverQuantity(from, product);
@@ -110,9 +99,9 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
 }
 
 /** A change that was made before the server's word was known. */
-function changeAgain(line: CartLine, own: ServerCartLine, { held, changes, locals }: Merging): void {
-  const { quantity, soldBy, comments, metaData, productPropertyValueId } = own;
-  if (changes.isOnTop(line.id)) {
+function changeAgain(line: CartLine, own: Unseen, { held, changes, locals }: Merging): void {
+  const { quantity, soldBy, comments, metaData, productPropertyValueId } = own.line;
+  if (own.isOnTop) {
     line.quantity = cleanQuantity(line.quantity + quantity);
     line.comments ||= comments;
     line.productPropertyValueId = productPropertyValueId ?? line.productPropertyValueId;

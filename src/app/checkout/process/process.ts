@@ -188,7 +188,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The back end has yet to price a line, such as the fee of the slot that was just chosen. */
   protected get isTotalPending(): boolean {
     const { changes, isStuck } = this.sync;
-    return !isStuck && (!changes.isEmpty || !!changes.underway?.changes.length);
+    return !isStuck && !changes.isEmpty;
   }
 
   protected get isNativeMapOpening(): boolean {
