@@ -156,8 +156,7 @@ export class CartExchange {
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
     const { held, changes } = this;
-    const { added, hasMore } = mergeLines(cart.lines, { held, changes, locals, isCouponPriceZero });
-    if (hasMore) sent.hasMore = true;
+    const added = mergeLines(cart.lines, { held, changes, locals, isCouponPriceZero });
     const isSecondTime = !!options.cartLinesAddAlreadyFired;
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
   }

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { isOutage } from '../../frame/api/outage';
-import type { Aborted, RequestError } from '../../frame/api/types';
+import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
 import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
@@ -294,18 +294,13 @@ export class CartSync {
    * An outage passes: all is tried again, later and later. A refusal doesn't: the server says which lines it means, or
    * they are found by sending them singly, and the others go on without them.
    */
-  private recover(error: RequestError | Aborted, sent: Sent, options: SendOptions): void {
+  private recover(error: RequestError, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
     if (isOutage(error)) this.changes.mayCome(sent);
-    if ('aborted' in error) return this.changes.giveBack(sent);
     const { statusCode = 0, response } = error;
-    // Without an answer, a shopper's cart may have been begun all the same: it is asked for before another one is.
     if (statusCode <= 0 && !this.server.cartId && this.held.latest?.userId) this.changes.mayHaveBegun(sent);
     const named = refusedLines(error, sent);
-    this.changes.giveBack(
-      sent,
-      named.map(({ key }) => key),
-    );
+    this.changes.giveBack(sent, named);
     if (named.length) {
       this.tellRefused(named);
       return void this.send(options);

@@ -169,11 +169,10 @@ export class Changes {
   }
 
   /** What wasn't taken waits again, unless it was refused. */
-  giveBack({ changes }: Sent, refused: string[] = []): void {
+  giveBack({ changes }: Sent, refused: RefusedLine[] = []): void {
     for (const [key, change] of changes) {
-      const since = this.waiting.get(key);
-      const isDeleted = !!since?.line;
-      if (!refused.includes(key) && !isDeleted) this.waiting.set(key, { ...change, ...since });
+      const isRefused = refused.some(line => line.key === key);
+      if (!isRefused && !this.isDeleted(key)) this.waiting.set(key, { ...change, ...this.waiting.get(key) });
     }
   }
 
@@ -189,7 +188,7 @@ export class Changes {
     this.unanswered.add(linesOf(changes));
   }
 
-  /** Nor is it known whether it has begun a cart with that, which is asked for before another one is begun. */
+  /** No answer came to a shopper without a cart: the server may have begun one with that, so it is asked for it first. */
   mayHaveBegun({ changes }: Sent): void {
     this.isRead = false;
     for (const change of changes.values()) change.isAdded = false;
@@ -215,18 +214,16 @@ export class Changes {
     return undefined;
   }
 
-  /** What another tab has added meanwhile doesn't come on top again. Answers whether there is any. */
-  leaveDone(): boolean {
-    let hasAny = false;
+  /** What another tab has added meanwhile doesn't come on top again. It may still be on its way. */
+  leaveDone(): void {
     for (const [key, change] of this.waiting) {
       const line = this.lines[key] ?? change.line;
       const quantity = this.isOnTop(key) && this.additions.doneElsewhere(key);
       if (!quantity || !line || !('quantity' in line)) continue;
-      hasAny = true;
+      this.underway!.hasMore = true;
       line.quantity = cleanQuantity(line.quantity - quantity);
       if (line.quantity <= 0) this.waiting.delete(key);
     }
-    return hasAny;
   }
 
   isDeleted(key: string): boolean {
@@ -246,26 +243,25 @@ export class Changes {
 
   /**
    * What the server has against the shopper's word is to be sent again: because a request that newer ones had overtaken
-   * has undone them, or because the cart was emptied unseen. Answers whether there is any.
+   * has undone them, or because the cart was emptied unseen.
    */
-  restoreUndone(server: ServerLine[]): boolean {
-    if (!this.isRead) return this.isEmptied && this.deleteUnseen(server);
+  restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
-    const undone = Object.keys(this.unanswered.lines).filter(key => {
-      if (this.isChanged(key)) return false;
+    const keys = this.isRead ? Object.keys(this.unanswered.lines) : this.isEmptied ? [...there.keys()] : [];
+    for (const key of keys) {
       const { [key]: line } = this.lines;
-      const from = there.get(key);
-      const product = { ...line?.product, ...from?.product } as Product;
-      return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
-    });
-    for (const key of undone) this.waiting.set(key, this.lines[key] ? {} : { line: deletionOf(there.get(key)!) });
-    return undone.length > 0;
+      if (this.isChanged(key)) continue;
+      const isAgreed = this.isRead ? !this.isUndone(key, there.get(key)) : !!line;
+      if (isAgreed) continue;
+      this.waiting.set(key, line ? {} : { line: deletionOf(there.get(key)!) });
+      this.underway!.hasMore = true;
+    }
   }
 
-  private deleteUnseen(server: ServerLine[]): boolean {
-    const unseen = server.filter(from => !this.lines[serverKey(from)] && !this.waiting.has(serverKey(from)));
-    for (const from of unseen) this.waiting.set(serverKey(from), { line: deletionOf(from) });
-    return unseen.length > 0;
+  private isUndone(key: string, from?: ServerLine): boolean {
+    const { [key]: line } = this.lines;
+    const product = { ...line?.product, ...from?.product } as Product;
+    return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
   }
 
   /** The server gives a line that it was sent another key. */

@@ -25,13 +25,12 @@ interface Merging {
 
 /**
  * Takes in the server's lines. Its word holds for every line that is unchanged, unless it comes from a request that
- * newer ones had overtaken: what was agreed on since is to be sent again then. `hasMore` says so, and when another tab's
- * additions may still be on their way.
+ * newer ones had overtaken: what was agreed on since is to be sent again then. Answers the lines that are new here.
  */
-export function mergeLines(server: ServerLine[], merging: Merging): { added: CartLine[]; hasMore: boolean } {
+export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
   const { held, changes, locals } = merging;
-  const isElsewhere = changes.leaveDone();
-  const hasMore = changes.restoreUndone(server) || isElsewhere;
+  changes.leaveDone();
+  changes.restoreUndone(server);
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
   for (const from of server) {
@@ -49,7 +48,7 @@ export function mergeLines(server: ServerLine[], merging: Merging): { added: Car
     if (own) changeAgain(line, own, merging);
   }
   held.drop([...unchanged]);
-  return { added, hasMore };
+  return added;
 }
 
 /** A coupon issued from a mass coupon comes back under an id of its own. */
