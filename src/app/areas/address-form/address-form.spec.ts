@@ -169,6 +169,9 @@ describe('where the maps service checks addresses', () => {
     Object.assign(address, { city: 'Haifa', text1: 'Herzl 5' });
     place.settle();
     expect(address).toMatchObject(stored);
+    Object.assign(address, { text1: 'Jaffa 7' });
+    place.settle();
+    expect(address).toMatchObject({ street: '', houseNumber: '' });
     Object.assign(address, { text1: 'herzl' });
     await place.onAddressChosen((await place.getAddressAutoCompleteOptions())[1]);
     expect(address).toMatchObject({ text1: 'Herzl 5', street: '', houseNumber: '' });

@@ -171,8 +171,8 @@ export class AddressForm {
    * the question was waved away, nothing when there was no need.
    */
   async askForHouseNumber(): Promise<boolean | undefined> {
-    const { text1, lat, lng, externalPlaceId } = this.address;
-    const isDue = this.isAccount ? !externalPlaceId && !(lat && lng) : this.rules?.needsHouseNumber;
+    const { text1 } = this.address;
+    const isDue = this.isAccount ? !this.place.hasPlace : this.rules?.needsHouseNumber;
     if (this.isHouseNumberAsked || !isDue || !text1 || hasHouseNumber(text1)) return undefined;
     // There is a field for the number alone.
     if (!this.fields.includes('address')) return undefined;
@@ -280,7 +280,7 @@ export class AddressForm {
   /** What this form doesn't show of a house, such as its zip code, is that of the stored address, not of another one. */
   private followAddress(): void {
     const { address, isStoredHouse, place, rules } = this;
-    const { countryCode = '', externalPlaceId, houseNumber, lat, lng, street } = address;
+    const { countryCode = '', houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
     // Where there are fields for street and house number, the address line says the same.
     if (!isByMap && address.text1 && street?.trim()) {
@@ -288,12 +288,11 @@ export class AddressForm {
         ? place.storedAddress?.text1
         : constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
     }
-    const hasPlace = isByMap && !!(externalPlaceId || (lat && lng));
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
       const stored = place.storedAddress?.[part];
       // One that the maps service knows has brought its own zip code.
-      if (!stored || shown.includes(part) || (part === 'zipCode' && hasPlace)) continue;
+      if (!stored || shown.includes(part) || (part === 'zipCode' && isByMap && place.hasPlace)) continue;
       if (isStoredHouse) Object.assign(address, { [part]: stored });
       else if (address[part] === stored) Object.assign(address, { [part]: part === 'floor' ? null : '' });
     }

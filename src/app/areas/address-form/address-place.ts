@@ -19,6 +19,7 @@ const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
 /** An address line says both itself. */
 const NO_HOUSE = { street: '', houseNumber: '' };
+const PINNED = { city: true, text1: true, zipCode: true, state: true };
 
 /** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
 @Injectable()
@@ -39,11 +40,10 @@ export class AddressPlace {
   /** Fields with a value that the maps service doesn't know. */
   readonly formErrorCtrl: Record<KnownField, boolean> = { city: false, text1: false, zipCode: false };
   /** The fields of a pinned address that are closed. */
-  readonly droppinDisableFields = { city: true, text1: true, zipCode: true, state: true };
+  droppinDisableFields = { ...PINNED };
   isDropPinAddress = false;
   /** The pin found no house number or no street. */
   isDropPinAddressNotDetected = false;
-  isZipCodeValid = false;
   /** A chosen address needs no proposals until it is edited. */
   private isRunAddressAutoComplete = true;
   private lookups: Promise<unknown> = Promise.resolve();
@@ -147,7 +147,10 @@ export class AddressPlace {
     if (!isAddressFilteringZipCodeMode || !isAddressVerificationEnabled || !this.address.zipCode?.trim()) return;
     await this.suggest('zipCode');
     await this.mark('zipCode');
-    this.isZipCodeValid = !this.formErrorCtrl.zipCode && this.suggested.zipCode.length > 0;
+  }
+
+  get isZipCodeValid(): boolean {
+    return !this.formErrorCtrl.zipCode && this.suggested.zipCode.length > 0;
   }
 
   onCountryBlur(): void {
@@ -166,8 +169,7 @@ export class AddressPlace {
 
   /** Whether a value is among the proposals, or needn't be: an address whose place is known is right. */
   isExistedInSuggestions(field: KnownField): boolean {
-    const { lat, lng, externalPlaceId } = this.address;
-    return !this.valueOf(field) || !!(lat && lng) || !!externalPlaceId || !!this.match(field);
+    return !this.valueOf(field) || this.hasPlace || !!this.match(field);
   }
 
   /**
@@ -238,40 +240,41 @@ export class AddressPlace {
   }
 
   closePinned(): void {
-    const closed = { city: true, text1: true, zipCode: true, state: true };
-    Object.assign(this.droppinDisableFields, closed);
+    this.droppinDisableFields = { ...PINNED };
   }
 
   /**
-   * A field of the location was left. Another value means another place, whose coordinates nobody knows; the stored
-   * address has its own. Answers whether the value is another.
+   * A field of the location was left. Another value means another place, of which nothing is known, unless the whole has
+   * come to be the stored address again. Answers whether the value is another.
    */
   private leave(field: LocationField): boolean {
-    const { address, storedAddress: stored } = this;
-    const isOther = !isSame(address[field], this.backupAddress[field]);
+    const { address, backupAddress: before, rules } = this;
+    const isOther = !isSame(address[field], before[field]);
     if (isOther) {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
-      if (this.hasOldHouse) Object.assign(address, NO_HOUSE);
+      if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
       const typed = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
       Object.assign(address, NOWHERE, typed);
       this.backup();
     }
-    const compared = this.rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
-    const isPlaced = !!(address.lat && address.lng) || !!address.externalPlaceId;
-    if (stored && compared.every(each => isSame(address[each], stored[each]))) {
-      const { externalPlaceId, lat, lng, street, houseNumber } = stored;
-      if (this.rules.isUseGMapDeliveryMethod) Object.assign(address, { street, houseNumber });
-      if (!isPlaced && this.rules.isAddressVerificationEnabled) Object.assign(address, { externalPlaceId, lat, lng });
-    }
+    this.recallStored();
     return isOther;
   }
 
-  /** The line is another, while street and number, which the form doesn't show, are still those of the line before. */
-  private get hasOldHouse(): boolean {
-    const { address, backupAddress: before } = this;
-    const isStill = (part: 'street' | 'houseNumber') => String(address[part] ?? '') === String(before[part] ?? '');
-    const isOtherLine = this.rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1);
-    return isOtherLine && isStill('street') && isStill('houseNumber');
+  /** The address is the stored one: then it is at the same place. */
+  private recallStored(): void {
+    const { address, rules, storedAddress: stored } = this;
+    const compared = rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
+    if (!stored || !compared.every(each => isSame(address[each], stored[each]))) return;
+    const { externalPlaceId, lat, lng, street, houseNumber } = stored;
+    if (rules.isUseGMapDeliveryMethod) Object.assign(address, { street, houseNumber });
+    if (!this.hasPlace && rules.isAddressVerificationEnabled) Object.assign(address, { externalPlaceId, lat, lng });
+  }
+
+  /** The maps service knows the address, or a pin marks it. */
+  get hasPlace(): boolean {
+    const { lat, lng, externalPlaceId } = this.address;
+    return !!(lat && lng) || !!externalPlaceId;
   }
 
   /** The same as `check` for who goes on without an answer. */
@@ -321,9 +324,10 @@ export class AddressPlace {
   }
 
   private empty(...fields: KnownField[]): void {
-    for (const field of fields) this.address[field] = '';
-    this.suggested.text1 = [];
-    this.suggested[fields[1]] = [];
+    for (const field of fields) {
+      this.address[field] = '';
+      this.suggested[field] = [];
+    }
   }
 }
 
