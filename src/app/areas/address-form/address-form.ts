@@ -234,39 +234,47 @@ export class AddressForm {
    * there any more is taken away at the start.
    */
   async findCity(isStart = false): Promise<void> {
-    const { address, rules } = this;
-    const { city } = address;
-    this.unlisted.city = false;
-    if (!rules || rules.isUseGMapDeliveryMethod || !city?.trim()) return;
-    const cities = await this.getInternalCities().catch(() => undefined);
-    // The shopper may have gone on typing; and a failure says nothing of the city.
-    if (!cities || address.city !== city) return;
-    const known = cities.find(({ name }) => (isStart ? name === city : isSame(name, city)));
-    if (isStart && !known) return void delete address.city;
-    this.unlisted.city = !known;
-    if (!known) {
-      // Nor are there streets to choose from.
-      if (this.isAccount) this.streetIsRequire = false;
-      return;
+    const { rules, unlisted } = this;
+    const known = await this.findListed('city', !!rules && !rules.isUseGMapDeliveryMethod, this.getInternalCities);
+    if (unlisted.city && isStart) {
+      delete this.address.city;
+      unlisted.city = false;
     }
-    address.city = known.name;
-    const isByStreet = this.isAccount || rules.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
+    // Nor are there streets to choose from then.
+    if (unlisted.city && this.isAccount) this.streetIsRequire = false;
+    if (!known) return;
+    const isByStreet = this.isAccount || rules!.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
     this.events.emit('checkout.city.change');
   }
 
   async findStreet(): Promise<void> {
-    const { address, rules } = this;
-    const { street } = address;
-    this.unlisted.street = false;
-    if (!rules || rules.isUseGMapDeliveryMethod || !street?.trim()) return;
+    const { address, rules, unlisted } = this;
     // Streets are known only by their city.
-    if (!address.city?.trim() || this.unlisted.city) return;
-    const streets = await this.getStreets().catch(() => undefined);
-    if (!streets || address.street !== street) return;
-    const known = streets.find(({ name }) => isSame(name, street));
-    if (known) address.street = known.name;
-    this.unlisted.street = !known;
+    const isListed = !!rules && !rules.isUseGMapDeliveryMethod && !!address.city?.trim() && !unlisted.city;
+    await this.findListed('street', isListed, this.getStreets);
+  }
+
+  async findCountry(): Promise<void> {
+    await this.findListed('country', this.fields.includes('country'), this.getCountries);
+  }
+
+  /** Writes a value as its list has it. Nothing is known of it when there is no list, or that can't be had. */
+  private async findListed<T extends { name: string }>(
+    field: 'city' | 'street' | 'country',
+    isListed: boolean,
+    getOptions: () => Promise<T[]>,
+  ): Promise<T | undefined> {
+    const { address, unlisted } = this;
+    const typed = address[field];
+    unlisted[field] = false;
+    const options = isListed && typed?.trim() ? await getOptions().catch(() => undefined) : undefined;
+    // The shopper may have gone on typing.
+    if (!options || address[field] !== typed) return undefined;
+    const known = options.find(({ name }) => isSame(name, typed!));
+    if (known) address[field] = known.name;
+    unlisted[field] = !known;
+    return known;
   }
 
   private get isStoredHouse(): boolean {
@@ -296,16 +304,6 @@ export class AddressForm {
       if (isStoredHouse) Object.assign(address, { [part]: stored });
       else if (address[part] === stored) Object.assign(address, { [part]: part === 'floor' ? null : '' });
     }
-  }
-
-  async findCountry(): Promise<void> {
-    const { address } = this;
-    const { country } = address;
-    this.unlisted.country = false;
-    if (!country?.trim() || !this.fields.includes('country')) return;
-    const known = (await this.getCountries()).find(({ name }) => isSame(name, country));
-    if (known) address.country = known.name;
-    this.unlisted.country = !known;
   }
 
   /** Offers the addresses of the typed zip code. When none can be had, the shopper types the whole address. */
