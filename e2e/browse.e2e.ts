@@ -306,7 +306,7 @@ test.describe('the search field', () => {
     await field.click();
     await expect(panel(page)).toHaveAttribute('aria-busy', 'true');
     await page.keyboard.press('Tab');
-    await expect(page.locator('#main :focus')).toHaveCount(1);
+    await expect(page.locator('#my-cart')).toBeFocused();
   });
 
   test('give way on Escape, so that the keyboard gets past them', async ({ page }) => {
