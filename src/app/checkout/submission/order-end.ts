@@ -14,7 +14,7 @@ import { UNTOLD_ORDER } from '../../frame/reload';
 import { succeeds } from '../../frame/succeeds';
 import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
-import { OrderEdit } from '../../orders/edit/order-edit';
+import { EditedCart } from '../../orders/edit/edited-cart';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -34,6 +34,7 @@ const APPROVED = 'app.user-confirmation.update.finish';
 @Injectable({ providedIn: 'root' })
 export class OrderEnd {
   private readonly cart = inject(Cart);
+  private readonly carts = inject(EditedCart);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
@@ -42,7 +43,6 @@ export class OrderEnd {
   private readonly latest = inject(LatestOrder);
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
-  private readonly edit = inject(OrderEdit);
   private readonly user = inject(User);
 
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
@@ -73,7 +73,7 @@ export class OrderEnd {
     if (!found.orderId) return this.show({ id: found.foundId!, isCreditCardLoyalty: null, orderExists: true }, found);
     const { orderId: order, cartId, total: totalAmount } = found;
     // Nobody has ended its edit yet.
-    await this.showChange({ order, totalAmount }, cartId ? () => this.edit.endLate(found) : undefined);
+    await this.showChange({ order, totalAmount }, cartId ? () => this.carts.save(found) : undefined);
   }
 
   /** A placed order has changed. If that was done in the cart, its edit ends first, which may take its time. */

@@ -7,7 +7,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { expectedTotal } from '../amounts';
-import { OrderEdit } from '../edit/order-edit';
+import { EditedCart } from '../edit/edited-cart';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
@@ -21,8 +21,8 @@ const CALL_CUSTOMER = 1;
   styleUrl: './cancel-order.scss',
 })
 export class CancelOrder {
+  private readonly carts = inject(EditedCart);
   protected readonly design = inject(MDesign);
-  private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);
   private readonly user = inject(User);
@@ -42,7 +42,7 @@ export class CancelOrder {
       // The pressed button goes, and what stands here now is to be read.
       this.element.closest<HTMLElement>('[role=dialog]')?.focus();
       // What the shopper puts into the cart from now on is for another order.
-      void this.edit.endOf(this.order().id);
+      void this.carts.endOf(this.order().id);
       // So are the credit and the points that it had taken.
       this.user.getUserSettings(true, { fireAndForgot: true }).catch(() => undefined);
     } catch {

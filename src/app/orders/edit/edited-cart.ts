@@ -72,6 +72,11 @@ export class EditedCart {
     return this.inTurn(() => (how === 'elsewhere' ? this.followEnd() : this.giveUp(how, apiOptions)));
   }
 
+  /** The same for an order that may not be in edit, and can't be changed any more. */
+  async endOf(orderId: number): Promise<void> {
+    if (orderId === this.edit.orderId) await this.end('tooLate');
+  }
+
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     const result = this.turn ? this.turn.then(step) : step();
     const over = () => {

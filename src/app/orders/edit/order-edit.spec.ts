@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { type Amounts, APPLES, BREAD, BackEnd, MILK, RICE, openDevice } from '../../../testing/order-edit';
 import { OrderAttempt } from '../../payments/order-attempt';
-import type { OrderEdit } from './order-edit';
+import type { Attempt } from '../../payments/pending-orders';
+import { EditedCart } from './edited-cart';
 
 /** A shopper's device, with cart 7 unless said otherwise. */
 async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefined as number | undefined } = {}) {
@@ -67,12 +68,12 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   ['is given up', ({ edit }) => edit.end('givenUp'), { [RICE]: 10 }],
   [
     'is saved, though more is in the cart by now',
-    ({ backEnd, cart, edit }) => {
+    ({ backEnd, cart }) => {
       const { serverCartId: cartId } = cart;
       backEnd.carts.delete(cartId!);
       const quantities = { [`${MILK}0`]: 2, [`${BREAD}0`]: 1 };
       cart.plusQuantity(cart.lines[`${MILK}0`]);
-      return edit.endLate({ cartId, quantities } as Parameters<OrderEdit['endLate']>[0]);
+      return TestBed.inject(EditedCart).save({ cartId, quantities } as Attempt);
     },
     { [RICE]: 10, [MILK]: 1 },
   ],

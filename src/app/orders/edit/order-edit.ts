@@ -4,7 +4,6 @@ import { Cart } from '../../cart/cart';
 import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { insist, insistAloud } from '../../frame/later';
-import type { Attempt } from '../../payments/pending-orders';
 import type { NewTimeSlot, Order } from '../types';
 import type { EditedCart, Ending } from './edited-cart';
 import { keepEdit, keptEdit, takeOldEdit } from './kept-edit';
@@ -99,16 +98,6 @@ export class OrderEdit {
   /** The shopper goes on with the cart from before. */
   async end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
     await (await this.carts()).end(how, apiOptions);
-  }
-
-  /** The same for an order that may not be in edit, and can't be changed any more. */
-  async endOf(orderId: number): Promise<void> {
-    if (orderId === this.orderId) await this.end('tooLate');
-  }
-
-  /** It was saved, as was found out later: more may be in the cart by now, or another have been begun. */
-  async endLate(attempt: Attempt): Promise<void> {
-    await (await this.carts()).save(attempt);
   }
 
   /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */

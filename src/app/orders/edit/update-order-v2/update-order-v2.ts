@@ -6,6 +6,7 @@ import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { EditedCart } from '../edited-cart';
 import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
 import { EditOrderTimeslotCtrl } from './edit-time-slot/edit-time-slot';
@@ -29,6 +30,7 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
 })
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
+  private readonly carts = inject(EditedCart);
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -142,7 +144,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.edit.endOf(this.orderId());
+      await this.carts.endOf(this.orderId());
     }
     this.loading = false;
     await this.dialogs.backClose();
