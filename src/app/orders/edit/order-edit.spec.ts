@@ -189,6 +189,20 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
+it('whoever stays apart from another device’s edit and then edits that order finds its products, not their own', async () => {
+  const device = await start();
+  const { backEnd, cart, edit } = device;
+  device.answers.push(false);
+  backEnd.failing['cancelEdit'] = [500];
+  editElsewhere(device);
+  cart.addLine({ product: product(APPLES), quantity: 1 }).catch(() => undefined);
+  await vi.waitFor(() => expect(backEnd.failing['cancelEdit']).toEqual([]));
+  await edit.open(4);
+  expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
+  await edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];

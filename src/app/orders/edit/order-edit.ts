@@ -108,11 +108,9 @@ export class OrderEdit {
   /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
   async mayJoin(orderId: number): Promise<boolean> {
     const { isOnItsWay, orderId: knownId } = keptEdit();
-    // Whoever is about to edit an order here takes the cart for that.
-    const isKnown = this.entering || (isOnItsWay && orderId === knownId);
-    // After a start the shopper goes on with what was in edit before.
-    const isResumed = !this.isSynchronised && !this.cart.isApart;
-    if (isKnown || isResumed || !this.isLoggedIn) return true;
+    // Whoever is about to edit an order here takes the cart for that, and after a start goes on with what was in edit before.
+    const isMeant = this.entering || !this.isSynchronised || (isOnItsWay && orderId === knownId);
+    if (!this.isLoggedIn || (isMeant && !this.cart.isApart)) return true;
     return (await this.editing()).mayJoin(orderId);
   }
 
