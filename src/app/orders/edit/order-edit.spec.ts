@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { type Amounts, APPLES, BREAD, BackEnd, MILK, RICE, openDevice } from '../../../testing/order-edit';
+import { Session } from '../../account/session';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { EditedCart } from './edited-cart';
@@ -201,6 +202,30 @@ it('whoever stays apart from another device’s edit and then edits that order f
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
   await edit.end('givenUp');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
+it('what a guest puts in after an edit broke off with the login stays after the next one', async () => {
+  const first = await start();
+  const { backEnd } = first;
+  await first.edit.open(4);
+  await first.settled();
+  for (const id of backEnd.carts.keys()) backEnd.failing[`carts/${id}`] = [403];
+  TestBed.resetTestingModule();
+  const device = openDevice(backEnd);
+  const { cart, getLocals } = device;
+  const session = TestBed.inject(Session);
+  const { getUserLoginData } = session;
+  session.getUserLoginData = () => undefined;
+  getLocals.mockResolvedValue({ loyaltyClubIds: null, userId: null, languageId: 2 });
+  await device.inStep();
+  await device.settled();
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  await device.settled();
+  session.getUserLoginData = getUserLoginData;
+  getLocals.mockResolvedValue({ loyaltyClubIds: null, userId: 3, languageId: 2 });
+  device.events.emit('login');
+  expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } });
+  expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } });
 });
 
 it('an order on its way into the cart gets there after a reload', async () => {

@@ -150,7 +150,8 @@ export class OrderEdit {
 
   private get isBehind(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
-    return this.isLoggedIn && (isOther || this.hasBrokenOff);
+    // Also when the login ended meanwhile: what a guest puts in after that stays.
+    return (isOther && this.isLoggedIn) || this.hasBrokenOff;
   }
 
   private get isLoggedIn(): boolean {
