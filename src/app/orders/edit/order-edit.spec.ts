@@ -228,6 +228,13 @@ it('what a guest puts in after an edit broke off with the login stays after the 
   expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } });
 });
 
+it('whoever begins to edit an order that another device has in edit hears at once when it can’t be read', async () => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 } });
+  device.backEnd.failing['users/:uid/orders/4'] = [500];
+  editElsewhere(device);
+  await expect(device.edit.open(4)).rejects.toEqual({ statusCode: 500 });
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];

@@ -9,6 +9,7 @@ import { isPaying } from '../../cart/paying';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
 import { isOutage, whatFailed } from '../../frame/api/outage';
+import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -134,7 +135,7 @@ export class OrderEditing {
   private async resume(orderId: number): Promise<void> {
     const { carts, design } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
-    const order = await this.read(orderId);
+    const order = await this.readAtLast(orderId);
     if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
       await carts.end('tooLate');
       return design.alert('Your order can no longer be changed');
@@ -147,19 +148,24 @@ export class OrderEditing {
   }
 
   /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
-  private async read(orderId: number): Promise<Order> {
-    for (let delay = 5000; ; delay = Math.min(2 * delay, 120_000)) {
-      const order = await this.orders.getOrderDetails(orderId, { fireAndForgot: true }).catch(async error => {
+  private async readAtLast(orderId: number): Promise<Order> {
+    for (let delay = 5000; this.cart.editOrderId === orderId; delay = Math.min(2 * delay, 120_000)) {
+      const order = await this.read(orderId, { fireAndForgot: true }).catch(async error => {
         if (isOutage(error)) return wait(delay);
-        await this.carts.end('tooLate');
+        await this.carts.endOf(orderId);
         throw error;
       });
-      // The edit may have ended meanwhile.
-      if (this.cart.editOrderId !== orderId) throw undefined;
-      if (!order) continue;
-      this.carts.take(order);
-      return order;
+      if (order) return order;
     }
+    throw undefined;
+  }
+
+  private async read(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
+    const order = await this.orders.getOrderDetails(orderId, apiOptions);
+    // The edit may have ended meanwhile.
+    if (this.cart.editOrderId !== orderId) throw undefined;
+    this.carts.take(order);
+    return order;
   }
 
   /** A cart that other devices share has the order's lines already, unless the edit broke off. */
