@@ -113,6 +113,18 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
+it('an address chosen by its zip code keeps its street and house number', async () => {
+  const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
+  const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
+  const { form, address, design } = await open({ retailer, settings: lookup, address: { ...home }, stored: home });
+  const chosen = { city: 'Haifa', text1: '7 Jaffa', street: 'Jaffa', houseNumber: '7' };
+  design.dialog.mockResolvedValueOnce(chosen as never);
+  address.zipCode = '8800000';
+  await form.openAutocompleteAddress(new Event('click'));
+  await form.findProblem();
+  expect(address).toMatchObject({ ...chosen, zipCode: '8800000', lat: null, lng: null });
+});
+
 it.each([
   ['the stored house', 5, { zipCode: '331', floor: 2, apartment: '5' }],
   ['another one', 7, { zipCode: '', floor: null, apartment: '' }],

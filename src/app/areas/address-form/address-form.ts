@@ -324,6 +324,8 @@ export class AddressForm {
     Object.assign(this.address, chosen);
     this.hasAddressDetails = true;
     this.place.settle();
+    // Another address line has just emptied the street and the house number.
+    Object.assign(this.address, chosen);
   }
 
   /** Says why a field that was tapped can't be written to. */

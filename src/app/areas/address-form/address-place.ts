@@ -150,7 +150,7 @@ export class AddressPlace {
   }
 
   get isZipCodeValid(): boolean {
-    return !this.formErrorCtrl.zipCode && this.suggested.zipCode.length > 0;
+    return !!this.match('zipCode');
   }
 
   onCountryBlur(): void {
