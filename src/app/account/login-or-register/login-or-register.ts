@@ -43,7 +43,7 @@ interface Tab {
 }
 
 const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
-const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
+const { DEFAULT, ENTER_CODE_TO_VALIDATE, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
 
 /** Lets a shopper log in, with a password or a one-time code, or register. */
 @Component({
@@ -138,8 +138,11 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   protected onTabChanged(): void {
-    if (this.tab?.isRegisterTab) this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
-    else if (this.curLoginType === 'default') this.dataLayer.push(EVENTS.VIEW_LOGIN);
+    if (this.tab?.isRegisterTab) {
+      this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
+      // Who registers waits for no code any more.
+      if (this.views.current === ENTER_CODE_TO_VALIDATE) this.views.show(ENTER_OTP_PHONE_OR_EMAIL);
+    } else if (this.curLoginType === 'default') this.dataLayer.push(EVENTS.VIEW_LOGIN);
   }
 
   protected showLoginWithOtp(): void {
