@@ -51,6 +51,7 @@ const FIELDS = {
       @if (kind.type === 'password') {
         <password-eye [toggles]="eyeToggles()" />
       }
+      <ng-content />
       <small [problemOf]="input"></small>
     </label>
   `,

@@ -21,7 +21,11 @@ let fields = 0;
   selector: '[check][ngModel]',
   exportAs: 'checked',
   providers: [{ provide: NG_VALIDATORS, useExisting: Checked, multi: true }],
-  host: { '[attr.aria-invalid]': 'problem ? true : null', '[attr.aria-describedby]': 'problem ? problemId : null' },
+  host: {
+    '[attr.aria-required]': "check()('') ? true : null",
+    '[attr.aria-invalid]': 'problem ? true : null',
+    '[attr.aria-describedby]': 'problem ? problemId : null',
+  },
 })
 export class Checked implements Validator {
   readonly check = input.required<Check>();
