@@ -101,10 +101,12 @@ export class OrderPreparation {
   /** Goes with the order to where it is brought. */
   private moveShopper(): void {
     const area = this.draft.timesDetails?.branchArea?.area;
-    if (!area || area.id === this.user.settings.areaId) return;
+    const { uid } = this.session.getUserLoginData() ?? {};
+    // The login may have ended meanwhile.
+    if (!uid || !area || area.id === this.user.settings.areaId) return;
     localStorage.setItem('areaId', String(area.id));
     localStorage.setItem('area', area.name);
-    this.shopperArea.setUserArea(area, this.session.getUserLoginData()?.uid).catch(() => undefined);
+    this.shopperArea.setUserArea(area, uid).catch(() => undefined);
   }
 
   private async barcode(): Promise<string | undefined> {
