@@ -1,9 +1,9 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { IconButton } from '../../frame/widgets/icon-button';
 import type { AddressSuggestion } from '../address-service';
 import { QvAutocompleteAddressAndMap } from '../qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
 import { AddressForm } from './address-form';
@@ -17,7 +17,7 @@ interface Option {
 /** Draws the fields of the `AddressForm` around it, inside a form. */
 @Component({
   selector: 'address-fields',
-  imports: [FormsModule, QvAutocomplete, QvAutocompleteAddressAndMap, QvAutocompleteInput, QvIcon, TranslatePipe],
+  imports: [FormsModule, IconButton, QvAutocomplete, QvAutocompleteAddressAndMap, QvAutocompleteInput, TranslatePipe],
   templateUrl: './address-fields.html',
   styleUrl: './address-fields.scss',
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],

@@ -3,6 +3,7 @@ import { ChosenArea } from '../chosen-area';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { CHOOSE_AREA_EVENT } from '../enums';
 
 /** Asked for once a run. */
@@ -11,16 +12,14 @@ let isClosed = false;
 /** Offers a visitor who is asked for the area only with the first product to look it up before. */
 @Component({
   selector: 'delivery-area',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, QvIcon, TranslatePipe],
   template: `
     @if (isShown) {
       <button type="button" class="offer" (click)="openAreasDialog()">
         <qv-icon name="qv-icons-location" />
         {{ 'Choose your delivery area' | translate }}
       </button>
-      <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="closeToast()">
-        <qv-icon name="qv-icons-close" />
-      </button>
+      <button icon="qv-icons-close" label="Close" (click)="closeToast()"></button>
     }
   `,
   styles: `

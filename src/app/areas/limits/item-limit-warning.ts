@@ -6,13 +6,14 @@ import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 
 const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 
 /** Says that the cart holds more than an express delivery takes, until the shopper closes it for good. */
 @Component({
   selector: 'item-limit-warning',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, QvIcon, TranslatePipe],
   template: `
     @if (shouldShowItemLimitWarning()) {
       <div class="notice warning" role="status">
@@ -23,9 +24,7 @@ const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
               | translate
           }}
         </p>
-        <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="close()">
-          <qv-icon name="qv-icons-close" />
-        </button>
+        <button icon="qv-icons-close" label="Close" (click)="close()"></button>
       </div>
     }
   `,

@@ -5,21 +5,19 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { CONTENT_HOST } from '../../frame/content-host';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { IconButton } from '../../frame/widgets/icon-button';
 
 const CLOSED_KEY = 'installAppShown';
 
 /** On the web shop's home screen, the way to the retailer's phone app; once closed it never comes back. */
 @Component({
   selector: 'install-app',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, TranslatePipe],
   template: `
     @if (data; as app) {
       <aside>
-        <button type="button" class="icon-button" [attr.aria-label]="'Close' | translate" (click)="closeMsg()">
-          <qv-icon name="qv-icons-close-small" />
-        </button>
+        <button icon="qv-icons-close-small" label="Close" (click)="closeMsg()"></button>
         <a target="_blank" [href]="app.downloadUrl">
           <img alt="" width="44" height="44" [src]="app.logo" />
           <span>

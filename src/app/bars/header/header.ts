@@ -21,6 +21,7 @@ import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider
 import { HubBand } from './hub-band';
 import { ItemLimitWarning } from '../../areas/limits/item-limit-warning';
 import { Navigation, Shortcut } from '../../frame/navigation';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { ShopperEntry } from './shopper-entry';
 // Apart, or the field's suggestions would come with the first load.
 import type { SearchFilter } from './search-suggestions';
@@ -34,6 +35,7 @@ const SEARCH = 'app.search';
   imports: [
     AnchorUISref,
     HubBand,
+    IconButton,
     ImagePipe,
     ItemLimitWarning,
     NgTemplateOutlet,

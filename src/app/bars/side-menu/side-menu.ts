@@ -21,6 +21,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
@@ -38,7 +39,7 @@ interface Entry {
 /** Slides over the screen with all that the shopper may want beside shopping. */
 @Component({
   selector: 'side-menu',
-  imports: [NamePipe, AnchorUISref, CurrencyPipe, QvIcon, TranslatePipe, UISref],
+  imports: [AnchorUISref, CurrencyPipe, IconButton, NamePipe, QvIcon, TranslatePipe, UISref],
   templateUrl: './side-menu.html',
   styleUrl: './side-menu.scss',
   host: { '(window:popstate)': 'close()' },

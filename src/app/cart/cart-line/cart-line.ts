@@ -17,6 +17,7 @@ import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
@@ -33,6 +34,7 @@ const SELL_DATES = 9;
   selector: 'cart-line',
   imports: [
     FILTERS,
+    IconButton,
     OutOfStock,
     PRODUCT_FILTERS,
     ProductMainTagPipe,

@@ -38,6 +38,7 @@ import { OrderInEdit } from './order-in-edit';
 import { OrderSummary, orderSummary } from './order-summary';
 import { UpdatedOrder } from './updated-order';
 import { wait } from '../../frame/wait';
+import { IconButton } from '../../frame/widgets/icon-button';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -67,6 +68,7 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
     CartSuggestions,
     CouponCartLine,
     FILTERS,
+    IconButton,
     LoadFailed,
     NearScreen,
     NextDeliveryWidget,

@@ -9,6 +9,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { Cart } from '../cart';
 import { couponNeeds } from '../coupon-needs';
 import type { CartLine, SpecialReminder } from '../types';
@@ -16,7 +17,7 @@ import type { CartLine, SpecialReminder } from '../types';
 /** A coupon in the cart, with what it still asks for. */
 @Component({
   selector: 'coupon-cart-line',
-  imports: [FILTERS, ProductMainTagPipe, QvIcon],
+  imports: [FILTERS, IconButton, ProductMainTagPipe, QvIcon],
   templateUrl: './coupon-cart-line.html',
   styleUrl: './coupon-cart-line.scss',
   host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed' },

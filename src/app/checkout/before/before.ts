@@ -9,6 +9,7 @@ import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { staying } from '../../frame/staying';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { CheckoutCtrl } from '../checkout';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
 import { OrderDraft } from '../order-draft';
@@ -18,7 +19,7 @@ const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 /** How the order is to come, before anything else is asked. */
 @Component({
   selector: 'qv-checkout-before',
-  imports: [AnchorUISref, QvIcon, TranslatePipe, UISref],
+  imports: [AnchorUISref, IconButton, QvIcon, TranslatePipe, UISref],
   templateUrl: './before.html',
   styleUrl: './before.scss',
 })

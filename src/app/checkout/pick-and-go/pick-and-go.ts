@@ -7,6 +7,7 @@ import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../../areas/enums';
@@ -15,7 +16,7 @@ import { PROCESS } from '../step-order';
 /** Where a shopper in the store takes a cart: the shop packs and brings what is in it. */
 @Component({
   selector: 'pick-and-go',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, QvIcon, TranslatePipe],
   templateUrl: './pick-and-go.html',
   styleUrl: '../before/before.scss',
 })

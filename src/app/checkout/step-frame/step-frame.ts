@@ -2,6 +2,7 @@ import { Component, DestroyRef, ElementRef, effect, inject, input, viewChild } f
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
+import { IconButton } from '../../frame/widgets/icon-button';
 
 /**
  * Stands around steps that end in an order, or in the change of one: a heading, the ways back and out, and the button that
@@ -15,7 +16,7 @@ import { Root } from '../../frame/root';
  */
 @Component({
   selector: 'step-frame',
-  imports: [FILTERS, QvIcon],
+  imports: [FILTERS, IconButton, QvIcon],
   templateUrl: './step-frame.html',
   styleUrl: './step-frame.scss',
 })

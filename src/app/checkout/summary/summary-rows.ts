@@ -2,13 +2,14 @@ import { Component, inject, input } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { showWeightDebitDialog } from '../../payments/weight-debit';
 import type { Row } from './rows';
 
 /** Lines of a summary: what for, and how much. */
 @Component({
   selector: 'dl[summaryRows]',
-  imports: [FILTERS, QvIcon],
+  imports: [FILTERS, IconButton, QvIcon],
   template: `
     @for (row of summaryRows(); track $index) {
       <div [class]="row.kind">
@@ -18,14 +19,7 @@ import type { Row } from './rows';
           }
           {{ row.label }}
           @if (row.help) {
-            <button
-              type="button"
-              class="icon-button"
-              [attr.aria-label]="'Weight debit' | translate"
-              (click)="showWeightDebitDialog(design)"
-            >
-              <qv-icon name="qv-icons-info" />
-            </button>
+            <button icon="qv-icons-info" label="Weight debit" (click)="showWeightDebitDialog(design)"></button>
           }
         </dt>
         <dd class="price">
@@ -48,7 +42,7 @@ export class SummaryRows {
 /** What an order costs, as far as that is known, and why not quite. */
 @Component({
   selector: 'summary-total',
-  imports: [FILTERS, QvIcon],
+  imports: [FILTERS, IconButton],
   template: `
     <dl>
       <div class="total">
@@ -57,14 +51,11 @@ export class SummaryRows {
           <span>
             <small>({{ 'estimated' | translate }})</small>
             <button
-              type="button"
-              class="icon-button"
-              [attr.aria-label]="'Total (estimated)' | translate"
+              icon="qv-icons-info"
+              label="Total (estimated)"
               [attr.aria-expanded]="isExplained"
               (click)="isExplained = !isExplained"
-            >
-              <qv-icon name="qv-icons-info" />
-            </button>
+            ></button>
           </span>
         </dt>
         <dd class="price">{{ amount() | currency }}</dd>

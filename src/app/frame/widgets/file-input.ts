@@ -1,19 +1,18 @@
 import { Component, input, model } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
+import { IconButton } from './icon-button';
 
 /** A box in which one file is chosen. */
 @Component({
   selector: 'qv-file-input',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, QvIcon, TranslatePipe],
   host: { class: 'qv-file-input', '[class.has-value]': '!!qvModel()' },
   template: `
     @if (qvModel(); as file) {
       <qv-icon name="ms-attach-file" />
       <span>{{ file.name }}</span>
-      <button type="button" class="icon-button" [attr.aria-label]="'Remove' | translate" (click)="qvModel.set(null)">
-        <qv-icon name="qv-icons-x" />
-      </button>
+      <button icon="qv-icons-x" label="Remove" (click)="qvModel.set(null)"></button>
     } @else {
       <label>
         <qv-icon name="ms-attach-file" />

@@ -1,6 +1,7 @@
 import { Component, ElementRef, booleanAttribute, inject, input } from '@angular/core';
 import { QvIcon } from '../icons/icon';
 import { TranslatePipe } from '../filters/translate';
+import { IconButton } from './icon-button';
 
 /**
  * An eye beside a password input, in the same container: the password is readable while the eye is held or, with
@@ -8,7 +9,7 @@ import { TranslatePipe } from '../filters/translate';
  */
 @Component({
   selector: 'password-eye',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton, QvIcon, TranslatePipe],
   template: `
     @if (toggles() && field) {
       <button
@@ -24,9 +25,8 @@ import { TranslatePipe } from '../filters/translate';
       </button>
     } @else if (field?.value) {
       <button
-        type="button"
-        class="icon-button"
-        [attr.aria-label]="'show password' | translate"
+        icon="ms-visibility"
+        label="show password"
         (pointerdown)="$event.preventDefault(); show(true)"
         (document:pointerup)="show(false)"
         (document:pointercancel)="show(false)"
@@ -34,9 +34,7 @@ import { TranslatePipe } from '../filters/translate';
         (keydown.space)="show(true)"
         (keyup)="show(false)"
         (blur)="show(false)"
-      >
-        <qv-icon name="ms-visibility" />
-      </button>
+      ></button>
     }
   `,
   styles: `

@@ -1,8 +1,7 @@
 import { DialogRef } from '@angular/cdk/dialog';
 import { Component, inject, input } from '@angular/core';
-import { TranslatePipe } from '../../filters/translate';
-import { QvIcon } from '../../icons/icon';
 import { MDesign } from '../m-design';
+import { IconButton } from '../../widgets/icon-button';
 
 /**
  * The usual inside of a dialog: heading, content that scrolls, buttons that stay in sight, the one to press first.
@@ -15,7 +14,7 @@ import { MDesign } from '../m-design';
  */
 @Component({
   selector: 'qv-dialog',
-  imports: [QvIcon, TranslatePipe],
+  imports: [IconButton],
   templateUrl: './qv-dialog.html',
   styleUrl: './qv-dialog.scss',
 })

@@ -5,6 +5,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
+import { IconButton } from '../../../frame/widgets/icon-button';
 import type { Culture } from '../../../translations/languages';
 import type { AddressDetails } from '../../../checkout/types';
 import { GiftCards, setGiftCards } from '../../gift-cards';
@@ -14,7 +15,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
 /** The gift cards that pay a part of the order beside the main method. */
 @Component({
   selector: 'gift-cards',
-  imports: [CardNumber, FILTERS, PaymentMethodPipe, QvIcon],
+  imports: [CardNumber, FILTERS, IconButton, PaymentMethodPipe, QvIcon],
   template: `
     <h3>{{ giftCardDisplay?.sectionTitle || 'Gift Cards' | translate }}</h3>
     @if (giftCardDisplay?.sectionSubTitle; as text) {
@@ -32,14 +33,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '
           <span class="price" [attr.aria-label]="('Amount to pay' | translate) + ' ' + (card.amount | currency)">
             {{ card.amount | currency }}
           </span>
-          <button
-            type="button"
-            class="icon-button"
-            [attr.aria-label]="'Remove card' | translate"
-            (click)="removeGiftCard(card)"
-          >
-            <qv-icon name="qv-icons-trash" />
-          </button>
+          <button icon="qv-icons-trash" label="Remove card" (click)="removeGiftCard(card)"></button>
         </div>
       }
       @if (methods().length) {
