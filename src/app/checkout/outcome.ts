@@ -1,4 +1,4 @@
-import { Component, OnChanges, inject, input } from '@angular/core';
+import { Component, Injector, OnChanges, inject, input } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { ImagePipe } from '../frame/filters/image';
@@ -30,10 +30,10 @@ import { LastOrder } from '../orders/last-order';
     } @else {
       <ng-content />
       <a class="button wide" uiSref="app.home" [class.second]="hasNext()">{{ 'Back to Home Page' | translate }}</a>
-      @if (lastOrder.isChangeable(orderId())) {
+      @if (lastOrder?.isChangeable(orderId())) {
         <section class="card">
           <h2>{{ 'Forgot something' | translate: '?' }}</h2>
-          <button type="button" class="button second" (click)="lastOrder.editOrder($event)">
+          <button type="button" class="button second" (click)="lastOrder?.editOrder($event)">
             {{ 'Edit order' | translate }}
           </button>
           <ng-content select="[until]" />
@@ -84,7 +84,9 @@ import { LastOrder } from '../orders/last-order';
 })
 export class Outcome implements OnChanges {
   protected readonly config = inject(Config);
-  protected readonly lastOrder = inject(LastOrder);
+  private readonly injector = inject(Injector);
+  /** Read, and asked about, only where the order may be changed. */
+  protected lastOrder?: LastOrder;
   /** The order that may be changed from here, as long as the store lets the shopper. */
   readonly orderId = input<number>();
   readonly isPickAndGo = input(false);
@@ -94,7 +96,7 @@ export class Outcome implements OnChanges {
   readonly hasNext = input(false);
 
   ngOnChanges(): void {
-    if (this.orderId()) this.lastOrder.loadLastOrder();
+    if (this.orderId() && !this.isLoading()) (this.lastOrder ??= this.injector.get(LastOrder)).loadLastOrder();
   }
 }
 

@@ -182,7 +182,7 @@ it.each<[string, Setup, boolean]>([
   [
     'the area’s minimum, on what may be a first order',
     { answer: { deliveryMinimumCost: 60 }, isFirstOrder: null },
-    false,
+    true,
   ],
   ['the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
   [

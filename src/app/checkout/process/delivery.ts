@@ -56,10 +56,10 @@ export class CheckoutDelivery {
   private readonly draft = inject(OrderDraft);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
-  /** Also when nobody can say. Asked at once, so that no step has to wait for it. */
+  /** Not while nobody can say. Asked at once, so that no step has to wait for it. */
   private readonly hasOrdered = inject(Orders)
     .getLastOrder({ fireAndForgot: true })
-    .then(Boolean, () => true);
+    .then(Boolean, () => false);
   private readonly times = inject(QvDeliveryTimesService);
   private readonly user = inject(User);
 

@@ -59,9 +59,8 @@ export class OrderPreparation {
 
   /** Notes who orders, and what analytics knows of them. Answers whether the shopper goes on. */
   async complete(request: OrderRequest): Promise<boolean> {
-    await Promise.all([this.updateUser(), this.addAnalytics(request)]);
+    await Promise.all([this.updateUser().then(() => this.moveShopper()), this.addAnalytics(request)]);
     forgetTypedTexts();
-    this.moveShopper();
     // The shopper may have logged out, or begun anew.
     return !!this.draft.paymentDetails;
   }
@@ -98,15 +97,15 @@ export class OrderPreparation {
     );
   }
 
-  /** Goes with the order to where it is brought. */
-  private moveShopper(): void {
+  /** Goes with the order to where it is brought, as does the fee in the cart. */
+  private async moveShopper(): Promise<void> {
     const area = this.draft.timesDetails?.branchArea?.area;
     const { uid } = this.session.getUserLoginData() ?? {};
     // The login may have ended meanwhile.
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     localStorage.setItem('areaId', String(area.id));
     localStorage.setItem('area', area.name);
-    this.shopperArea.setUserArea(area, uid).catch(() => undefined);
+    await this.shopperArea.setUserArea(area, uid).catch(() => undefined);
   }
 
   private async barcode(): Promise<string | undefined> {

@@ -7,7 +7,7 @@ import { SingleShoppingListCtrl } from './single-shopping-list';
 
 /** A list with one product, of which another tab may have got rid. */
 async function open() {
-  const go = vi.fn();
+  const go = vi.fn(async () => undefined);
   const list = { isGone: false, canGo: true };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   const answer = async () => {
@@ -37,7 +37,7 @@ it('who takes a product off a list that another tab has deleted leaves the list'
   const { go, list, screen } = await open();
   list.isGone = true;
   await screen['removeItem'](screen['allItems']![0]);
-  expect(go).toHaveBeenCalledWith('^', {}, { location: 'replace' });
+  expect(go).toHaveBeenCalledWith('^', undefined, { location: 'replace' });
 });
 
 it('who has opened another list before this one is deleted stays there', async () => {
