@@ -40,7 +40,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await dialog.getByLabel('Email').fill(office.email);
   await dialog.locator('[type=password]').fill(office.password);
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
-  await expect(dialog).toContainText('₪ 1840.50');
+  await dialog.getByText('₪ 1840.50').waitFor();
   await greeting.click();
   await page.getByText('Home delivery').click();
   expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');
