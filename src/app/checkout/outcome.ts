@@ -96,7 +96,9 @@ export class Outcome implements OnChanges {
   readonly hasNext = input(false);
 
   ngOnChanges(): void {
-    if (this.orderId() && !this.isLoading()) (this.lastOrder ??= this.injector.get(LastOrder)).loadLastOrder();
+    if (!this.orderId()) return;
+    this.lastOrder ??= this.injector.get(LastOrder);
+    if (!this.isLoading()) this.lastOrder.loadLastOrder();
   }
 }
 
