@@ -15,6 +15,7 @@ export class Device {
   changed = 0;
   isPaying = false;
   isOffline = false;
+  offlineAt = 0;
   /** After so many steps of the walk the network is back. */
   onlineAt = 0;
   /** What comes next, by the names of acts. */

@@ -1,6 +1,6 @@
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
-import { type Household, NEW, type Press } from './household.ts';
+import { AT_ONCE, type Household, NEW, type Press } from './household.ts';
 
 interface Tools {
   random: () => number;
@@ -297,6 +297,7 @@ export class Hand {
   private async loseNetwork(device: Device): Promise<void> {
     this.tools.tell('loses the network', device);
     device.isOffline = true;
+    device.offlineAt = Date.now();
     device.onlineAt = this.tools.count() + 1 + this.tools.random() * 4;
     await device.context.setOffline(true);
   }
@@ -304,6 +305,9 @@ export class Hand {
   private async findNetwork(device: Device): Promise<void> {
     device.isOffline = false;
     await device.context.setOffline(false);
+    // More that was wanted meanwhile comes only now, whatever has been ordered by then.
+    const { moreAt } = this.household;
+    for (const [name, at] of moreAt) if (at > device.offlineAt - AT_ONCE) moreAt.set(name, Date.now());
     this.tools.tell('has the network again', device);
   }
 

@@ -9,7 +9,7 @@ export const NEW = 1;
 const CANCELLED = 4;
 const PRODUCT = 1;
 /** What two devices change within that time goes together: the last one wins. */
-const AT_ONCE = 10_000;
+export const AT_ONCE = 10_000;
 
 type Kind = 'placed' | 'changed' | 'cancelled';
 
