@@ -16,7 +16,7 @@ import type { Order } from '../app/orders/types';
 import { OrderAttempt } from '../app/payments/order-attempt';
 import { CartRequest, createCart, product } from './cart';
 
-export const [RICE, APPLES, MILK, BREAD] = [1, 2, 3, 4];
+export const [RICE, APPLES, MILK, BREAD, EGGS] = [1, 2, 3, 4, 5];
 export type Amounts = Record<number, number>;
 export const linesOf = (amounts: Amounts) =>
   Object.entries(amounts).map(([id, quantity]) => ({

@@ -24,6 +24,7 @@ import { HeavyPackages } from './heavy-packages';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, isExpress, keyByLine, quantityInterval } from './line';
 import { orderTotal } from './order-total';
+import type { OrderedCart } from './ordered-cart';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
 import { Replacements } from './replacements';
@@ -145,7 +146,7 @@ export class Cart {
     return this.sync.changes.isApart;
   }
 
-  readonly stayApart = () => this.sync.stayApart();
+  readonly stayApart = (ordered?: OrderedCart['quantities']) => this.sync.stayApart(ordered);
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 

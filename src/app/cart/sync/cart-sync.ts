@@ -6,7 +6,7 @@ import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
 import { wait } from '../../frame/wait';
 import { CartLines } from '../cart-lines';
-import { FIND_ORDER, MAY_JOIN_EDIT } from '../ordered-cart';
+import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
 import { RefusedLine, Sent, ofLines, refusedLines } from './changes';
@@ -155,9 +155,12 @@ export class CartSync {
     return this.save();
   }
 
-  /** Another device edits an order in the server's cart, which stays the shopper's own here, also after a reload. */
-  stayApart(): void {
-    this.changes.prevail();
+  /**
+   * Another device edits an order in the server's cart, which stays the shopper's own here, also after a reload. So does
+   * what other tabs have put in, once it is known what was `ordered`.
+   */
+  stayApart(ordered?: OrderedCart['quantities']): void {
+    this.changes.prevail(ordered);
     this.keep();
   }
 

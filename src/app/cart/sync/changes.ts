@@ -5,6 +5,7 @@ import { cleanQuantity, isProduct, keyByLine } from '../line';
 import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
 import { isAddition, keepUnsent, readUnsent } from './stored-cart';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from '../types';
+import type { OrderedCart } from '../ordered-cart';
 import type { Product } from '../../product/product';
 import { Unanswered, late } from './unanswered';
 
@@ -58,11 +59,16 @@ export class Changes {
   /** By line key. */
   private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
-  /** The cart was emptied before it was known: nothing that the server has in it stays. */
-  private isEmptied = false;
+  /** What of the server's cart doesn't stay once it is known: all if the cart was emptied before that. */
+  private isUnwanted?: (line: ServerLine) => boolean;
   private unanswered = new Unanswered();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
+
+  /** What is in the cart is here, whatever else the server has in it. */
+  private get isEmptied(): boolean {
+    return !!this.isUnwanted;
+  }
 
   /** Changes that a request may have failed for: they travel singly. */
   get hasSuspects(): boolean {
@@ -128,7 +134,7 @@ export class Changes {
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
-    this.isEmptied = !this.isRead;
+    this.isUnwanted = this.isRead ? undefined : () => true;
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
       if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line) });
     }
@@ -247,8 +253,8 @@ export class Changes {
    */
   restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
-    const keys = this.isRead ? Object.keys(this.unanswered.lines) : this.isEmptied ? [...there.keys()] : [];
-    for (const key of keys) {
+    const unwanted = this.isUnwanted ? server.filter(this.isUnwanted).map(serverKey) : [];
+    for (const key of this.isRead ? Object.keys(this.unanswered.lines) : unwanted) {
       const { [key]: line } = this.lines;
       if (this.isChanged(key)) continue;
       const isAgreed = this.isRead ? !this.isUndone(key, there.get(key)) : !!line;
@@ -274,10 +280,10 @@ export class Changes {
     this.waiting.set(key, change.line ? { line: deletionOf({ type: CART_LINE_TYPES.COUPON, ...from }) } : change);
   }
 
-  /** What is here holds: the server is told of all of it, and nothing else that it has stays. */
-  prevail(): void {
+  /** What is here holds: the server is told of all of it, and nothing else that it has stays, or nothing `ordered`. */
+  prevail(ordered?: OrderedCart['quantities']): void {
     this.isRead = false;
-    this.isEmptied = true;
+    this.isUnwanted = from => !ordered || !isProduct(from) || serverKey(from) in ordered;
     this.note(Object.values(this.lines));
   }
 
@@ -292,7 +298,8 @@ export class Changes {
 
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
-    this.isRead = this.isEmptied = false;
+    this.isRead = false;
+    this.isUnwanted = undefined;
     for (const key in this.additions.byKey) {
       const change = this.waiting.get(key);
       if (change?.line && isAddition(change.line)) change.isAdded = true;
@@ -302,7 +309,7 @@ export class Changes {
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
     this.isRead = true;
-    this.isEmptied = false;
+    this.isUnwanted = undefined;
     if (isBegun) this.additions.finish();
   }
 
@@ -312,7 +319,8 @@ export class Changes {
     this.waiting.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();
-    this.isRead = this.isEmptied = this.isForOrder = false;
+    this.isRead = this.isForOrder = false;
+    this.isUnwanted = undefined;
   }
 
   /**
@@ -328,7 +336,7 @@ export class Changes {
     for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
       this.waiting.set(key, { line, isAdded: onTop.includes(key) });
     }
-    this.isEmptied = !!kept.isEmptied;
+    if (kept.isEmptied) this.isUnwanted = () => true;
     this.isForOrder = !!kept.isForOrder;
   }
 

@@ -195,10 +195,16 @@ export class EditedCart {
 
   /** Another device edits that order in a cart which stays the shopper's own here. */
   async prevent(orderId: number): Promise<void> {
-    if (this.edit.order) void this.end('elsewhere');
-    await this.request('cancelEdit', orderId, SILENT).catch(failure => {
+    const { cart, edit, orders } = this;
+    const unlessOutage = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
-    });
+    };
+    // Known here first: the page may go before the back end has answered.
+    cart.stayApart();
+    if (edit.order) void this.end('elsewhere');
+    const order = await orders.getOrderDetails(orderId, SILENT).catch(unlessOutage);
+    if (order) cart.stayApart(quantitiesOf(order));
+    await this.request('cancelEdit', orderId, SILENT).catch(unlessOutage);
   }
 
   private async request(step: 'reopen' | 'cancelEdit', orderId: number, apiOptions?: ApiOptions): Promise<void> {

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { type Amounts, APPLES, BREAD, BackEnd, MILK, RICE, openDevice } from '../../../testing/order-edit';
+import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice } from '../../../testing/order-edit';
 import { Session } from '../../account/session';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
@@ -41,6 +41,14 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   await device.cart.addLine({ product: product(APPLES), quantity: 1 });
   expect(await device.settled()).toEqual({ amounts, editOrderId, said: [] });
   expect(device.edit.order?.id).toBe(editOrderId);
+});
+
+it('what another tab has put in stays when one stays apart from the order that another device edits', async () => {
+  const device = await start();
+  device.answers.push(false);
+  device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
 it('whoever begins to edit an order with which another device has begun takes over what it has changed', async () => {

@@ -103,8 +103,6 @@ export class OrderEditing {
     // Whoever has no cart has only come across that of another device.
     if (!cart.serverCartId) return false;
     if (cart.isApart || !(await this.isToJoin())) {
-      // Known here first: the page may go before the back end has answered.
-      cart.stayApart();
       await carts.prevent(orderId);
       return false;
     }
