@@ -121,7 +121,7 @@ const LINKED = [
   'special-products',
   'single-product',
   'special-dialog',
-  'open-dialog',
+  'show-dialog',
   'cart-screen',
   // The texts of all of them.
   'later-en',

@@ -119,9 +119,9 @@ const askForProduct = (name: string) => (id: string) => Promise.all([askFor(prod
 
 /** The addresses that shoppers come by: how they begin, the code of their screens, and what these ask for first. */
 const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unknown>][] = [
-  [/^\/\?catalogProduct=(\d+)/, ['open-dialog', 'single-product'], askForProduct('catalogProduct')],
-  [/^\/\?product=(\d+)/, ['open-dialog', 'single-product'], askForProduct('product')],
-  [/^\/\?special=(\d+)/, ['open-dialog', 'special-dialog'], id => Promise.all([askForOffer(id), askForHome()])],
+  [/^\/\?catalogProduct=(\d+)/, ['show-dialog', 'single-product'], askForProduct('catalogProduct')],
+  [/^\/\?product=(\d+)/, ['show-dialog', 'single-product'], askForProduct('product')],
+  [/^\/\?special=(\d+)/, ['show-dialog', 'special-dialog'], id => Promise.all([askForOffer(id), askForHome()])],
   [/^\/(?=$|\?)/, [], askForHome],
   [/^\/search\/([^?]+)/, ['search'], askForSearch],
   [/^\/categories\/(\d+)\/products/, ['categories', 'category-products'], askForCategory],

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 import { QvFileInput } from '../frame/widgets/file-input';
@@ -23,16 +23,16 @@ export interface Draft {
         <small class="hint">{{ draft().comment.length }}/100</small>
       </label>
       <qv-file-input [placeholder]="'Drag files or browse...' | translate" [(qvModel)]="draft().attachment" />
-      <button type="button" class="button" actions (click)="design.hide(draft())">
+      <button type="button" class="button" actions (click)="dialog.hide(draft())">
         {{ 'Send' | translate }}
       </button>
-      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>
   `,
   styles: 'qv-file-input { margin-block-start: var(--s3); }',
 })
 export class AddTicket {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   /** Keeps what is written when the dialog closes, for whoever opens it again. */
   readonly draft = input<Draft>({ comment: '' });
 }

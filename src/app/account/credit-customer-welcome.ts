@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { User } from './user';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../frame/filters/filters';
 import { QvIcon } from '../frame/icons/icon';
@@ -17,12 +17,12 @@ import { QvIcon } from '../frame/icons/icon';
         {{ 'Remaining credit' | translate: ':' }}
         <b class="price">{{ user.creditCustomerRemainingSum || 0 | currency: ' ' }}</b>
       </p>
-      <button type="button" class="button" actions (click)="design.hide()">{{ 'Start shopping' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide()">{{ 'Start shopping' | translate }}</button>
     </qv-dialog>
   `,
 })
 export class CreditCustomerWelcome {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly user = inject(User);
   readonly username = input.required<string>();
   readonly organizationName = input<string>();

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { written } from '../frame/filters/dates';
 import { FILTERS } from '../frame/filters/filters';
@@ -44,13 +44,13 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
   styles: 'p + p { margin-block-start: var(--s3); }',
 })
 export class MembershipExpired {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   readonly userData = input.required<UserSettings>();
   readonly userLoyalty = input.required<UserLoyaltyClub>();
   readonly driver = input.required<LoyaltyDriver>();
 
   protected answer(answer: ExpiryAnswer): void {
-    this.design.hide(answer);
+    this.dialog.hide(answer);
   }
 
   protected get end(): string {

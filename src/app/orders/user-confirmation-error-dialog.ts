@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
@@ -23,8 +23,8 @@ import { TranslatePipe } from '../frame/filters/translate';
           </a>
         </p>
       }
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Try again' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.hide(false)">
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'Try again' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.hide(false)">
         {{ 'Cancel' | translate }}
       </button>
     </qv-dialog>
@@ -34,7 +34,7 @@ import { TranslatePipe } from '../frame/filters/translate';
 export class UserConfirmationErrorDialog {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly phone = this.config.retailer?.contactPhone || this.chosen.branch?.phone;
   /** What the back end says. */
   readonly errorMessage = input<string>();

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 
 /** A gift card may not pay for some products: answers true to go on, "return-list" for the cart, false for neither. */
@@ -9,18 +9,18 @@ import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
   template: `
     <qv-dialog [close]="close">
       <p>{{ message() }}</p>
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ continueButton() }}</button>
-      <button type="button" class="button second" actions (click)="design.hide('return-list')">
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ continueButton() }}</button>
+      <button type="button" class="button second" actions (click)="dialog.hide('return-list')">
         {{ returnButton() }}
       </button>
     </qv-dialog>
   `,
 })
 export class GiftCardExclusiveMessage {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly message = input.required<string>();
   readonly continueButton = input.required<string>();
   readonly returnButton = input.required<string>();
 
-  protected readonly close = () => this.design.hide(false);
+  protected readonly close = () => this.dialog.hide(false);
 }

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../frame/filters/translate';
 import { Checked, FormToSend, ProblemOf } from '../frame/widgets/checked';
@@ -35,7 +35,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
       <button type="submit" form="voucher" class="button" actions [disabled]="inProgress" [attr.aria-busy]="inProgress">
         {{ 'Confirm' | translate }}
       </button>
-      <button type="button" class="button second" actions (click)="design.hide()">
+      <button type="button" class="button second" actions (click)="dialog.hide()">
         {{ 'Cancel' | translate }}
       </button>
     </qv-dialog>
@@ -43,8 +43,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
   styles: 'p { margin-block-start: var(--s3); }',
 })
 export class InnerPaymentDialog {
-  protected readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
   protected cardNum = '';
   protected readonly isGiven = (cardNum: string) =>
@@ -55,6 +54,6 @@ export class InnerPaymentDialog {
   protected async getCardDetails(): Promise<void> {
     this.inProgress = true;
     const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error }));
-    this.design.hide(balance, this.own);
+    this.dialog.hide(balance);
   }
 }

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../frame/dialogs/m-design';
+import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
@@ -20,15 +20,15 @@ import { TranslatePipe } from '../frame/filters/translate';
       <p class="hint">
         {{ '*By checking this option you approve transfer of your address data to the payment provider' | translate }}
       </p>
-      <button type="button" class="button" actions (click)="design.hide(sendUserAddress.checked)">
+      <button type="button" class="button" actions (click)="dialog.hide(sendUserAddress.checked)">
         {{ 'Continue' | translate }}
       </button>
-      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>
   `,
   styles: 'p { margin-block-start: var(--s3); }',
 })
 export class UseDeliveryAddressAsBilling {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly compiledUserAddress = input.required<string>();
 }

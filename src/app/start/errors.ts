@@ -34,7 +34,7 @@ export class Errors extends ErrorHandler {
     this.wantedUrl = undefined;
     const text = 'No Internet connection';
     // The dialog's own code may be out of reach as well.
-    await Promise.all([import('../frame/dialogs/open-dialog'), import('../frame/dialogs/alert/alert')]).then(
+    await Promise.all([import('../frame/dialogs/show-dialog'), import('../frame/dialogs/alert/alert')]).then(
       () => this.injector.get(MDesign).alert(text),
       () => window.alert(translate(text)),
     );

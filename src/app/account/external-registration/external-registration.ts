@@ -1,10 +1,10 @@
 import { Component, inject, input } from '@angular/core';
 import { LoginDialog } from '../login-dialog';
 import { withParams } from '../../frame/config/start-address';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Reload } from '../../frame/reload';
 import { Destination } from '../../frame/routing/destination';
 import { PartnerPage } from '../../frame/widgets/partner-page';
-import { ExternalRegistrationIFrameDialog } from '../external-registration-dialog';
 
 /** What the page says: who logged in, or that the shopper gave up. */
 type Message =
@@ -29,7 +29,7 @@ type Message =
 })
 export class ExternalRegistrationIFrameCtrl {
   private readonly destination = inject(Destination);
-  private readonly dialog = inject(ExternalRegistrationIFrameDialog);
+  private readonly dialog = inject(OpenDialog);
   protected readonly loginDialog = inject(LoginDialog);
   private readonly reload = inject(Reload);
   readonly url = input.required<string>();
@@ -38,7 +38,7 @@ export class ExternalRegistrationIFrameCtrl {
   protected receive(data: Message): void {
     if (typeof data !== 'object' || !data) return;
     if (data.isSuccess) this.takeOver(data.data);
-    else if (data.isAbortedByUser) this.dialog.hide();
+    else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
   /** The app starts anew with who logged in, which the login dialog's address brings. */

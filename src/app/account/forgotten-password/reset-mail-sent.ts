@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -18,12 +18,12 @@ import { TranslatePipe } from '../../frame/filters/translate';
         }}
         <bdi>{{ contactPhone }}</bdi>
       </p>
-      <button type="button" class="button" actions (click)="design.hide()">{{ 'OK' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide()">{{ 'OK' | translate }}</button>
     </qv-dialog>
   `,
   styles: '.hint { margin-block-start: var(--s2); }',
 })
 export class ResetMailSent {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly contactPhone = inject(Config).retailer?.contactPhone;
 }

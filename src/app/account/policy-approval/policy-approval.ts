@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { OwnWindow } from '../own-window';
@@ -15,8 +15,7 @@ import { OwnWindow } from '../own-window';
 })
 export class PolicyApproval {
   private readonly api = inject(Api);
-  private readonly mDesign = inject(MDesign);
-  private readonly own = this.mDesign.activeDialog;
+  private readonly dialog = inject(OpenDialog);
   readonly userId = input.required<number>();
   readonly allowClosing = input(true);
 
@@ -24,7 +23,7 @@ export class PolicyApproval {
   protected showError = false;
   protected isSending = false;
 
-  protected readonly close = () => this.mDesign.hide(undefined, this.own);
+  protected readonly close = () => this.dialog.hide();
 
   protected async submit(): Promise<void> {
     this.showError = !this.policyApproval;

@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -30,7 +30,7 @@ import { User } from '../user';
 export class SeniorCitizenVerification {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   private readonly user = inject(User);
   /** One record for good: it says when the check has succeeded. */
   readonly userData = input.required<UserSettings>();

@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -42,7 +42,7 @@ import { type Answer, UserMigrationService } from './user-migration-service';
 export class UserMigrationCtrl implements OnInit, OnDestroy {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly migration = inject(UserMigrationService);
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
@@ -71,7 +71,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     .filter(Boolean)
     .join('-');
 
-  protected readonly closeDialog = () => this.design.hide();
+  protected readonly closeDialog = () => this.dialog.hide();
 
   ngOnInit(): void {
     this.email = this.openedFor() ?? '';

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 import { UserVerificationCtrl } from './user-verification';
@@ -17,7 +17,7 @@ async function open(record: object, template: string, request?: () => Promise<un
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Config, useValue: {} },
-      { provide: MDesign, useValue: {} },
+      { provide: OpenDialog, useValue: {} },
       { provide: User, useValue: { getUserSettings: async () => record } },
     ],
   });

@@ -5,7 +5,7 @@ import { isOutage } from '../../frame/api/outage';
 import { tellFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -30,7 +30,7 @@ const TAKEN = 'The given phone number already exists in the system';
 export class UserVerificationCtrl implements OnInit {
   private readonly api = inject(Api);
   protected readonly config = inject(Config);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly events = inject(Events);
   private readonly user = inject(User);
   /** Greets a shopper who has just registered. */
@@ -46,7 +46,7 @@ export class UserVerificationCtrl implements OnInit {
   protected uniqPhoneError = false;
   protected inPrgress = false;
 
-  protected readonly close = () => this.design.hide();
+  protected readonly close = () => this.dialog.hide();
 
   ngOnInit(): void {
     void this.readState();

@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -21,7 +21,7 @@ declare module '../../frame/events' {
   styleUrl: './cookie-wall.scss',
 })
 export class CookieWall {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly events = inject(Events);
   private readonly tracking = inject(TrackingTransparency);
 
@@ -70,6 +70,6 @@ export class CookieWall {
   }
 
   private close(permission: TrackingPermission): void {
-    this.design.hide(permission);
+    this.dialog.hide(permission);
   }
 }

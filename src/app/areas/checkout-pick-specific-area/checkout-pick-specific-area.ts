@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvDeliveryAreasService } from '../delivery-areas';
@@ -28,7 +28,7 @@ export interface PickedAddress {
   `,
 })
 export class ChooseFromNumberOfAreas {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly service = inject(QvDeliveryAreasService);
   readonly areas = input<GeocoderResult[]>([]);
 
@@ -36,6 +36,6 @@ export class ChooseFromNumberOfAreas {
     const components = address_components.filter(({ types }) => !types.includes('premise'));
     const { lat, lng } = geometry.location;
     const address = { ...this.service.addressComponentsToQvAddress(components), lat, lng, externalPlaceId };
-    this.design.hide({ address, geoCoordinates: { lat, lng }, externalPlaceId } satisfies PickedAddress);
+    this.dialog.hide({ address, geoCoordinates: { lat, lng }, externalPlaceId } satisfies PickedAddress);
   }
 }

@@ -1,7 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import type { Address } from '../../account/types';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { ZipCodeAddress } from '../address-service';
@@ -33,15 +33,14 @@ import type { ZipCodeAddress } from '../address-service';
           {{ 'CONFIRM' | translate }}
         </button>
       }
-      <button type="button" class="button second" actions id="choose-address-cancel-button" (click)="design.cancel()">
+      <button type="button" class="button second" actions id="choose-address-cancel-button" (click)="dialog.cancel()">
         {{ 'Cancel' | translate }}
       </button>
     </qv-dialog>
   `,
 })
 export class ChooseAddress implements OnInit {
-  protected readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   /** The addresses, as soon as they are known. */
   readonly found = input.required<Promise<ZipCodeAddress[]>>();
   protected addresses?: ZipCodeAddress[];
@@ -52,12 +51,12 @@ export class ChooseAddress implements OnInit {
       this.addresses = await this.found();
     } catch (error) {
       // The message about the failure waits for this dialog to close.
-      this.design.cancel(error, this.own);
+      this.dialog.cancel(error);
     }
   }
 
   protected confirm(): void {
     const { description: _, locality, text1, ...rest } = this.address!;
-    this.design.hide({ ...rest, text1: [text1, locality].filter(Boolean).join(', ') } satisfies Address);
+    this.dialog.hide({ ...rest, text1: [text1, locality].filter(Boolean).join(', ') } satisfies Address);
   }
 }

@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Navigation } from '../../frame/navigation';
 import { QvProductTags } from '../../product/product-tags';
 import { ChosenArea } from '../chosen-area';
@@ -21,6 +22,7 @@ function create(names: () => Promise<{ names: string[] }>) {
   TestBed.configureTestingModule({
     providers: [
       ChooseAreaCtrl,
+      { provide: OpenDialog, useValue: {} },
       { provide: QvDeliveryAreasService, useValue: areas },
       ...others.map(provide => ({ provide, useValue: {} })),
     ],

@@ -10,6 +10,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { queryOf } from '../../frame/config/start-address';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvDeliveryAreasService } from '../delivery-areas';
@@ -51,11 +52,11 @@ export class ChooseAreaCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly location = inject(Location);
   private readonly navigation = inject(Navigation);
   private readonly state = inject(StateService);
   private readonly tags = inject(QvProductTags);
-  private readonly own = this.design.activeDialog;
 
   readonly isChangeArea = !!this.current.branchAreaName;
   readonly isZipCodeArea = this.current.isZipCodeArea;
@@ -249,14 +250,14 @@ export class ChooseAreaCtrl {
     const { searchedText: text, addressComponents } = this;
     try {
       const hasExpress = this.found.express.has(area.branch.id);
-      const isWanted = () => isFirst || !this.own?.settle;
+      const isWanted = () => isFirst || !this.dialog.settle;
       const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress }, isWanted);
       if (isReloading) return 'reloading';
       this.cancel();
       return 'closed';
     } catch {
       this.problem = translate(REFUSED);
-      if (isFirst && this.own?.settle) void this.design.alert(REFUSED);
+      if (isFirst && this.dialog.settle) void this.design.alert(REFUSED);
       this.chosen = undefined;
       return undefined;
     }
@@ -285,7 +286,7 @@ export class ChooseAreaCtrl {
     }
   }
 
-  readonly cancel = (): void => this.design.hide(undefined, this.own);
+  readonly cancel = (): void => this.dialog.hide();
 
   /** Offers to look for something else. */
   get retryText(): string {

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { User } from '../../account/user';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DeliveryAreaAlert } from './delivery-area-alert';
 
@@ -17,7 +17,7 @@ it('finds areas by how their names begin, those of closed branches too, but none
     providers: [
       { provide: User, useValue: { getRetailerData: async () => ({ branches }) } },
       { provide: ChooseAreaDialog, useValue: {} },
-      { provide: MDesign, useValue: {} },
+      { provide: OpenDialog, useValue: {} },
     ],
   });
   const dialog = TestBed.runInInjectionContext(() => new DeliveryAreaAlert());

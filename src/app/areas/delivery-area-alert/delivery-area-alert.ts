@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { User } from '../../account/user';
 import type { Area } from '../../frame/config/types';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
@@ -79,7 +79,7 @@ const isOffered = ({ deliveryTypeId }: Area) =>
 })
 export class DeliveryAreaAlert {
   private readonly chooseArea = inject(ChooseAreaDialog);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly user = inject(User);
   private areas!: Promise<Area[]>;
   protected hasFailed = false;
@@ -109,7 +109,7 @@ export class DeliveryAreaAlert {
   };
 
   protected choose({ name, deliveryTypeId }: Area): void {
-    this.design.hide();
+    this.dialog.hide();
     const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
     this.chooseArea
       .show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup })

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 
@@ -12,7 +12,7 @@ import { FILTERS } from '../../frame/filters/filters';
   styleUrl: './delivery-no-slots-popup.scss',
 })
 export class DeliveryNoSlotsPopup {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly retailer = inject(Config).retailer;
   readonly title = input<string>();
   readonly text = input<string>();

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { PinOnMap } from '../pin-on-map/pin-on-map';
@@ -10,9 +10,9 @@ import type { MapAddress } from '../types';
   selector: 'google-map-dialog',
   imports: [PinOnMap, QvDialog, TranslatePipe],
   template: `
-    <qv-dialog [heading]="'gg_map_dialog_title' | translate" [close]="close">
-      <pin-on-map [defaultLocation]="defaultLocation()" (placed)="addressDetail = $event" (lost)="close()" />
-      <button type="button" class="button" actions [disabled]="!addressDetail" (click)="mDesign.hide(addressDetail)">
+    <qv-dialog [heading]="'gg_map_dialog_title' | translate">
+      <pin-on-map [defaultLocation]="defaultLocation()" (placed)="addressDetail = $event" (lost)="dialog.cancel()" />
+      <button type="button" class="button" actions [disabled]="!addressDetail" (click)="dialog.hide(addressDetail)">
         {{ 'Save' | translate }}
       </button>
     </qv-dialog>
@@ -28,9 +28,8 @@ import type { MapAddress } from '../types';
   `,
 })
 export class GoogleMapDialogCtrl {
-  protected readonly mDesign = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   /** The city or zip code typed so far: where to start when the device doesn't tell its position. */
   readonly defaultLocation = input<string>();
   protected addressDetail?: MapAddress;
-  protected readonly close = () => this.mDesign.hide();
 }

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { ChosenArea } from '../chosen-area';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -36,7 +36,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
         <button type="button" class="button" actions (click)="changeDeliveryType()">
           {{ 'Yes, change delivery method' | translate }}
         </button>
-        <button type="button" class="button second" actions (click)="design.hide()">
+        <button type="button" class="button second" actions (click)="dialog.hide()">
           {{ 'No, stay in current delivery' | translate }}
         </button>
       </qv-dialog>
@@ -45,7 +45,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
         <p class="icons"><qv-icon name="qv-icons-cart-warning" /></p>
         <p>{{ limitText }}</p>
         <p class="hint">{{ 'If you wish to add another product, remove one from the cart first' | translate }}.</p>
-        <button type="button" class="button" actions (click)="design.hide()">{{ 'Continue' | translate }}</button>
+        <button type="button" class="button" actions (click)="dialog.hide()">{{ 'Continue' | translate }}</button>
         @if (deliveryMethods().length) {
           <button type="button" class="button text" actions (click)="changeDeliveryTab = true">
             {{ 'Or change the delivery method' | translate }}
@@ -59,7 +59,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
 export class DeliveryItemsLimit {
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly icons = ICONS;
   protected changeDeliveryTab = false;
   /** Of the other areas that would do; none when there is no choice. */
@@ -74,7 +74,7 @@ export class DeliveryItemsLimit {
   }
 
   protected changeDeliveryType(): void {
-    this.design.hide();
+    this.dialog.hide();
     const areaName = typedPlace().area;
     this.chooseArea.show({ allowClosing: true, areaName })?.catch(() => undefined);
   }

@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import { PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ProductTag } from '../../product/product-tag';
 import { QvProductTags } from '../../product/product-tags';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -32,7 +32,7 @@ import { ChooseAreaDialog } from '../choose-area-dialog';
 export class DeliveryWithinDaysWarning {
   private readonly areaDialog = inject(ChooseAreaDialog);
   private readonly cart = inject(Cart);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private deliveryWithinDaysTag?: ProductTag;
 
   constructor() {
@@ -50,11 +50,11 @@ export class DeliveryWithinDaysWarning {
   protected removeLines(): void {
     const isLate = PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS;
     for (const line of this.cart.getLines()) if (!line.productTagTypes?.[isLate]) this.cart.removeLine(line);
-    this.design.hide();
+    this.dialog.hide();
   }
 
   protected chooseArea(): void {
     this.areaDialog.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
-    this.design.hide();
+    this.dialog.hide();
   }
 }

@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { QvLineRow } from '../../cart/dialogs/line-row';
 import type { CartLine } from '../../cart/types';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -50,7 +50,7 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
 export class InvalidCartItemsRemoval {
   private readonly cart = inject(Cart);
   private readonly delivery = inject(DeliveryMode);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly state = inject(StateService);
   private readonly totalCart = this.cart.total.lines;
   readonly invalidLines = input<CartLine[]>([]);
@@ -88,12 +88,12 @@ export class InvalidCartItemsRemoval {
       this.cart.quantityChanged(line);
     }
     const isOverLimit = this.shouldShowExceedLimitWarning();
-    this.design.hide({ isConfirmed: true });
+    this.dialog.hide({ isConfirmed: true });
     if (isOverLimit) void this.state.go('app.cart');
   }
 
   protected stayWithScheduledDelivery(): void {
     if (this.delivery.isExpress) this.delivery.choose(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
-    this.design.hide({ isConfirmed: false });
+    this.dialog.hide({ isConfirmed: false });
   }
 }

@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvIcon } from '../../frame/icons/icon';
 import { DeliveryMode } from '../delivery-mode';
@@ -33,22 +33,22 @@ import { ShopperArea } from '../shopper-area';
 export class LimitExceedWarning {
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   protected readonly text = limitText;
   protected readonly message = limitMessage(inject(Cart).total.lines);
   readonly isShowSwitchToScheduledDelivery = input(false);
 
-  protected readonly close = () => this.design.hide();
+  protected readonly close = () => this.dialog.hide();
 
   protected adjustCartAndCloseDialog(): void {
-    this.design.hide({ isChangeExpressDelivery: true });
+    this.dialog.hide({ isChangeExpressDelivery: true });
     if (!this.isShowSwitchToScheduledDelivery()) void this.state.go('app.cart');
   }
 
   protected switchToScheduledDelivery(): void {
-    this.design.hide({ isSwitchToDelivery: true });
+    this.dialog.hide({ isSwitchToDelivery: true });
     const area = this.chosen.branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
     void this.shopperArea.moveTo(area);

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import type { Area } from '../../frame/config/types';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -15,10 +15,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
     <qv-dialog [heading]="heading | translate" [close]="null">
       <ng-container actions>
         @if (defaultArea(); as area) {
-          <button type="button" class="button" (click)="design.hide(area)">{{ 'Continue anyway' | translate }}</button>
-          <button type="button" class="button second" (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+          <button type="button" class="button" (click)="dialog.hide(area)">{{ 'Continue anyway' | translate }}</button>
+          <button type="button" class="button second" (click)="dialog.cancel()">{{ 'Cancel' | translate }}</button>
         } @else {
-          <button type="button" class="button" (click)="design.hide()">{{ 'OK' | translate }}</button>
+          <button type="button" class="button" (click)="dialog.hide()">{{ 'OK' | translate }}</button>
         }
       </ng-container>
     </qv-dialog>
@@ -26,6 +26,6 @@ import { TranslatePipe } from '../../frame/filters/translate';
 })
 export class UnrecognizedAddress {
   protected readonly heading = "We didn't recognize the address you entered";
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly defaultArea = input<Area>();
 }

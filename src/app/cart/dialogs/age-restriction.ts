@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -17,7 +17,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
         <h2>{{ 'verify_1' | translate }} {{ 'verify_2' | translate }}</h2>
         <p>{{ 'verify_3' | translate }} {{ ageLimit() }}</p>
         <p>{{ (('verify_4' | translate) + ' ' + ('verify_5' | translate)).trim() }}.</p>
-        <button type="button" class="button choice" (click)="design.hide(true)">
+        <button type="button" class="button choice" (click)="dialog.hide(true)">
           <span>
             {{ 'verify_6' | translate }}
             <b>{{ 'verify_7' | translate }}</b>
@@ -62,13 +62,12 @@ import { TranslatePipe } from '../../frame/filters/translate';
   `,
 })
 export class AgeRestrictionDialog {
-  protected readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   protected cantPurchase = false;
   readonly ageLimit = input.required<number>();
 
   protected cantPurchaseTrue(): void {
     this.cantPurchase = true;
-    setTimeout(() => this.design.cancel(undefined, this.own), 3000);
+    setTimeout(() => this.dialog.cancel(), 3000);
   }
 }

@@ -1,5 +1,5 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import type { NewLine } from '../types';
@@ -28,13 +28,13 @@ const LONGEST = 100;
           <bdi dir="ltr">{{ text.length }} / {{ longest }}</bdi>
         </small>
       </label>
-      <button type="button" class="button" actions (click)="design.hide(text)">{{ 'Save' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.cancel()">{{ 'Cancel' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide(text)">{{ 'Save' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.cancel()">{{ 'Cancel' | translate }}</button>
     </qv-dialog>
   `,
 })
 export class CartLineComment implements OnInit {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly line = input.required<Pick<NewLine, 'product' | 'comments'>>();
   protected readonly longest = LONGEST;
   protected text = '';

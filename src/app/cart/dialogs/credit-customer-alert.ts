@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { CurrencyPipe } from '../../frame/filters/currency';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -27,7 +27,7 @@ import { QvIcon } from '../../frame/icons/icon';
         {{ 'To complete the purchase, remove products from the cart valued at' | translate }}
         <b class="price">{{ removeSum | currency: ' ' }}</b>
       </p>
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Edit cart' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'Edit cart' | translate }}</button>
     </qv-dialog>
   `,
   styles: `
@@ -46,7 +46,7 @@ import { QvIcon } from '../../frame/icons/icon';
   `,
 })
 export class CreditCustomerAlert {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly remainingCredit = input.required<number>();
   readonly cartTotal = input.required<number>();
 

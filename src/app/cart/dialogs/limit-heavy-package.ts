@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -29,7 +29,7 @@ import type { Product } from '../../product/product';
           <li>{{ product.names | name: 'short' }}</li>
         }
       </ul>
-      <button type="button" class="button" actions (click)="design.cancel()">{{ 'OK' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.cancel()">{{ 'OK' | translate }}</button>
     </qv-dialog>
   `,
   styles: `
@@ -46,7 +46,7 @@ import type { Product } from '../../product/product';
   `,
 })
 export class LimitHeavyPackageDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly maxQuantity = input.required<number>();
   readonly displayName = input<string>();
   readonly iconUrl = input<string>();

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -14,7 +14,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
           <li>{{ line }}</li>
         }
       </ol>
-      <button type="button" class="button" actions (click)="design.hide()">{{ 'OK' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide()">{{ 'OK' | translate }}</button>
     </qv-dialog>
   `,
   styles: `
@@ -29,7 +29,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   `,
 })
 export class LinesAlert {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly heading = input.required<string>();
   readonly lines = input.required<string[]>();
 }

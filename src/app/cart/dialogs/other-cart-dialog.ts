@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { OtherCart } from '../types';
@@ -16,8 +16,8 @@ import type { OtherCart } from '../types';
         {{ 'somewhere else' | translate }}
       </h2>
       <p>{{ 'would you like to merge the two carts or continue using this cart' | translate: '?' }}</p>
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'merge carts' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.hide(false)">
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'merge carts' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.hide(false)">
         {{ 'continue with this cart' | translate }}
       </button>
     </qv-dialog>
@@ -25,6 +25,6 @@ import type { OtherCart } from '../types';
   styles: 'p { margin-block-start: var(--s3); }',
 })
 export class OtherCartDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly otherCart = input.required<OtherCart>();
 }

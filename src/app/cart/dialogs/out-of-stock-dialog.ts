@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../frame/filters/name';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -43,8 +43,8 @@ import { QvLineRow } from './line-row';
           }
         </qv-line-row>
       }
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.cancel()">
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'Confirm' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.cancel()">
         {{ 'back to cart' | translate }}
       </button>
     </qv-dialog>
@@ -52,7 +52,7 @@ import { QvLineRow } from './line-row';
   styles: 'small { display: block; }',
 })
 export class OutOfStockDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly lines = input.required<CartLine[]>();
 
   /** Of missing products, or of expired coupons. */

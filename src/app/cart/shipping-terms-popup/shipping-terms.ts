@@ -2,7 +2,7 @@ import { Component, ElementRef, inject, input, viewChildren } from '@angular/cor
 import { Api } from '../../frame/api/api';
 import { whatFailed } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Cart } from '../cart';
@@ -35,7 +35,7 @@ import type { Terms } from './shipping-terms-popup';
       <button type="button" class="button" actions [attr.aria-busy]="isSending" (click)="check()">
         <span>{{ 'Ok' | translate }}</span>
       </button>
-      <button type="button" class="button second" actions (click)="design.hide(false, own)">
+      <button type="button" class="button second" actions (click)="dialog.hide(false)">
         {{ 'Cancel' | translate }}
       </button>
     </qv-dialog>
@@ -58,8 +58,7 @@ export class ShippingTerms {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
-  protected readonly design = inject(MDesign);
-  protected readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   readonly terms = input.required<Terms>();
   private readonly boxes = viewChildren<ElementRef<HTMLElement>>('box');
   /** By the place of each condition. */
@@ -80,7 +79,7 @@ export class ShippingTerms {
     try {
       const request = { method: 'PATCH', url: '/v2/retailers/:rid/delivery', params } as const;
       await this.api.request(request, { fireAndForgot: true });
-      this.design.hide(true, this.own);
+      this.dialog.hide(true);
     } catch {
       this.problem = whatFailed();
     }

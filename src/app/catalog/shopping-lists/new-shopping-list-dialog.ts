@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
@@ -40,8 +40,7 @@ import { isListNamed } from './list-name';
   `,
 })
 export class NewShoppingListDialog {
-  private readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  private readonly dialog = inject(OpenDialog);
   readonly create = input.required<(name: string, isAdd: boolean) => Promise<unknown>>();
   protected newListName = '';
   protected isAdd = true;
@@ -49,6 +48,6 @@ export class NewShoppingListDialog {
 
   protected readonly save = task(async () => {
     await this.create()(this.newListName.trim(), this.isAdd);
-    this.design.hide(true, this.own);
+    this.dialog.hide(true);
   });
 }

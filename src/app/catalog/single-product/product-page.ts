@@ -1,5 +1,4 @@
 import { Component, DestroyRef, ElementRef, OnInit, afterNextRender, inject, input } from '@angular/core';
-import { DialogRef } from '@angular/cdk/dialog';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
@@ -9,6 +8,7 @@ import type { CartLine } from '../../cart/types';
 import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -113,7 +113,7 @@ export class ProductPage implements OnInit {
   protected next?: Product;
   protected similar?: SimilarProducts;
   /** It names the dialog. */
-  protected readonly nameId = `${inject(DialogRef).id}-title`;
+  protected readonly nameId = `${inject(OpenDialog).id}-title`;
 
   constructor() {
     afterNextRender(() => requestAnimationFrame(() => setTimeout(() => (this.isPainted = true))));

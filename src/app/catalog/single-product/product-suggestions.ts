@@ -2,7 +2,7 @@ import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { isSoldEitherWay } from '../../product/sale-unit';
 import type { Product } from '../../product/product';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { ProductList } from '../lists/product-list/product-list';
@@ -25,8 +25,8 @@ import { ProductList } from '../lists/product-list/product-list';
       />
       <h3>{{ 'suggestions_dialog_header_4' | translate }}</h3>
       <product-list [products]="product()._suggestions ?? []" source="Replacements Pop Up" />
-      <button type="button" class="button" actions (click)="design.hide(true)">{{ 'Confirm' | translate }}</button>
-      <button type="button" class="button second" actions (click)="design.hide()">{{ 'Back' | translate }}</button>
+      <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'Confirm' | translate }}</button>
+      <button type="button" class="button second" actions (click)="dialog.hide()">{{ 'Back' | translate }}</button>
     </qv-dialog>
   `,
   styles: `
@@ -43,7 +43,7 @@ import { ProductList } from '../lists/product-list/product-list';
   `,
 })
 export class ProductSuggestions implements OnInit {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   private readonly cart = inject(Cart);
   protected products: Product[] = [];
   readonly product = input.required<Product>();

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import type { NavigationSettings, ViewerSettings } from './settings';
 import { View360 } from './view-360';
@@ -19,8 +19,8 @@ import { View360 } from './view-360';
   styles: '.room { position: relative; height: 100%; }',
 })
 export class View360Lightbox {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   readonly config = input.required<Partial<ViewerSettings>>();
   readonly navigation = input<Partial<NavigationSettings>>({});
-  protected readonly close = () => this.design.hide();
+  protected readonly close = () => this.dialog.hide();
 }

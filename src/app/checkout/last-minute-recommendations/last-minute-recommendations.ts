@@ -9,7 +9,7 @@ import { ProductList } from '../../catalog/lists/product-list/product-list';
 import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { image } from '../../frame/filters/image';
@@ -66,7 +66,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);

@@ -5,14 +5,15 @@ import { Events } from '../events';
 import { Root } from '../root';
 import { DialogOptions } from './options';
 import { MDesign } from './m-design';
+import { OpenDialog } from './open-dialog';
 import { QvDialog } from './qv-dialog/qv-dialog';
 
 @Component({ template: 'a dialog' })
 class Plain {}
 
-@Component({ template: '<button (click)="design.hide(true)">OK</button>' })
+@Component({ template: '<button (click)="dialog.hide(true)">OK</button>' })
 class Question {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
 }
 
 @Component({ template: '' })
@@ -28,7 +29,7 @@ let design: MDesign;
 let heard: string[];
 
 // The first fetching of code takes its time.
-beforeAll(() => Promise.all([import('./open-dialog'), import('./alert/alert')]));
+beforeAll(() => Promise.all([import('./show-dialog'), import('./alert/alert')]));
 
 beforeEach(async () => {
   const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Screen }));
@@ -85,7 +86,7 @@ it('the page is there for a screen reader again once the last dialog has closed,
   await vi.waitFor(() => expect(page.ariaHidden).toBe('true'));
   open('above');
   await shown(2);
-  design.hide(undefined, below);
+  below?.hide();
   await shown(1);
   design.hide();
   await shown(0);
@@ -100,21 +101,16 @@ it('leaves the next dialog open when a late answer closes one that has closed al
   await shown(1);
   design.cancel('no');
   await told('shown', 'first failed no', 'shown');
-  design.hide('late', first);
+  first?.hide('late');
   expect(design.activeDialog).not.toBeNull();
 });
 
-it('a dialog knows itself, though another was asked for while its code was on the way', async () => {
-  const made: unknown[] = [];
-  @Component({ template: '' })
-  class Asking {
-    readonly own = made.push(inject(MDesign).activeDialog);
-  }
-  open('below', { load: async () => Asking });
-  const below = design.activeDialog;
+it('a dialog closes itself, though another lies above it', async () => {
+  open('below', { load: async () => Question });
   open('above', { multiple: true });
   await shown(2);
-  expect(made).toEqual([below]);
+  document.querySelector<HTMLElement>('[role=dialog] button')!.click();
+  await told('shown', 'shown', 'closed', 'below true');
 });
 
 it('a dialog is named by its heading, also by one that comes late', async () => {

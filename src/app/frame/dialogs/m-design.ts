@@ -7,7 +7,7 @@ import { insist, later } from '../later';
 import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
 import { succeeds } from '../succeeds';
-import type { Shown } from './open-dialog';
+import { OpenDialog } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
 import { stopSecondTap } from './second-tap';
@@ -33,19 +33,6 @@ interface Question extends Message {
   isDangerous?: boolean;
 }
 
-interface Entry {
-  options: DialogOptions;
-  resolve: (value: unknown) => void;
-  reject: (reason: unknown) => void;
-  /** Gets the focus back. */
-  opener?: HTMLElement | null;
-  shown?: Shown;
-  /** How it ends, once that is known. */
-  settle?: () => void;
-}
-
-export type OpenDialog = Readonly<Pick<Entry, 'options' | 'settle'>>;
-
 /** Why a dialog that minds a change of screen was cancelled. */
 export class LocationChange extends Error {
   override message = 'Canceled due to location change';
@@ -60,16 +47,15 @@ export class MDesign {
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
   private readonly url = inject(UrlService);
-  private readonly stack: Entry[] = [];
-  private readonly waiting: Entry[] = [];
-  private made?: Entry;
+  private readonly stack: OpenDialog[] = [];
+  private readonly waiting: OpenDialog[] = [];
   /** What was open when a move began. What is said since stays, above the next screen. */
-  private readonly openBefore = new WeakMap<Transition, Entry[]>();
+  private readonly openBefore = new WeakMap<Transition, OpenDialog[]>();
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    later(() => import('./open-dialog'));
+    later(() => import('./show-dialog'));
     later(loadAlert);
     later(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
@@ -77,9 +63,9 @@ export class MDesign {
     transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
-  /** The dialog on top; to a dialog that is being made itself, though another may lie above it by then. */
+  /** The dialog on top. One that is on its way out doesn't count. */
   get activeDialog(): OpenDialog | null {
-    return this.made ?? this.top ?? null;
+    return this.stack.findLast(({ settle }) => !settle) ?? null;
   }
 
   get isCurrentUrlADialog(): boolean {
@@ -89,9 +75,9 @@ export class MDesign {
   /** Answers what the dialog is hidden with; fails with the reason for which it is cancelled, if there is one. */
   dialog<C, R = unknown>(options: DialogOptions<C>): Promise<R> {
     return new Promise((resolve, reject) => {
-      const entry = { options: { ...options }, resolve, reject } as unknown as Entry;
-      void options.until?.then(() => this.cancel(undefined, entry));
-      void this.open(entry);
+      const dialog = new OpenDialog({ ...options } as DialogOptions, resolve as (value: unknown) => void, reject);
+      void options.until?.then(() => dialog.cancel());
+      void this.open(dialog);
     });
   }
 
@@ -109,14 +95,14 @@ export class MDesign {
     );
   }
 
-  /** Closes the dialog, the one on top unless said otherwise; its caller gets the value. */
-  hide(value?: unknown, dialog = this.activeDialog): void {
-    this.close(dialog, entry => entry.resolve(value));
+  /** Closes the dialog on top. A dialog closes itself by `inject(OpenDialog)`. */
+  hide(value?: unknown): void {
+    this.activeDialog?.hide(value);
   }
 
-  /** Closes the dialog without an answer. */
-  cancel(reason?: unknown, dialog = this.activeDialog): void {
-    this.close(dialog, entry => entry.reject(reason));
+  /** Closes the dialog on top without an answer. */
+  cancel(reason?: unknown): void {
+    this.activeDialog?.cancel(reason);
   }
 
   /**
@@ -138,13 +124,8 @@ export class MDesign {
     this.ignored++;
   }
 
-  /** One that is on its way out doesn't count. */
-  private get top(): Entry | undefined {
-    return this.stack.findLast(({ settle }) => !settle);
-  }
-
   /** Those that mind a change of screen. */
-  private get guarding(): Entry[] {
+  private get guarding(): OpenDialog[] {
     return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
   }
 
@@ -154,55 +135,42 @@ export class MDesign {
     return succeeds(this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent, ...options }));
   }
 
-  private async open(entry: Entry): Promise<void> {
-    const { options } = entry;
+  private async open(dialog: OpenDialog): Promise<void> {
+    const { options } = dialog;
     const below = this.stack.at(-1);
     if (below?.options.multiple) options.multiple ??= true;
-    if (below && !options.multiple) return void this.waiting.push(entry);
+    if (below && !options.multiple) return void this.waiting.push(dialog);
 
     const tapped = options.targetEvent?.target as HTMLElement | undefined;
-    entry.opener =
+    dialog.opener =
       // The tap may have met the icon on a button.
       tapped?.closest?.<HTMLElement>('button, a, input, select, [tabindex]') ??
       tapped ??
       (below?.settle ? below.opener : (document.activeElement as HTMLElement));
-    this.stack.push(entry);
+    this.stack.push(dialog);
     // Until it shows, the same button could be tapped again.
     stopSecondTap();
     this.events.emit('mDesign.shown');
     try {
       // What is asked for later is shown above, whichever code arrives first.
       const texts = loadTexts(EnLanguage).catch(() => undefined);
-      const code = insist(() => Promise.all([import('./open-dialog'), options.load()]));
+      const code = insist(() => Promise.all([import('./show-dialog'), options.load()]));
       const ready = Promise.all([code, this.latest, texts]);
       this.latest = ready.catch(() => undefined);
-      const [[{ openDialog }, component]] = await ready.finally(this.loading.raise(null));
-      if (!entry.settle) {
-        const dismiss = () => this.cancel(undefined, entry);
-        this.made = entry;
-        try {
-          entry.shown = openDialog(this.injector, component, options, entry.opener, dismiss);
-        } finally {
-          this.made = undefined;
-        }
-        await entry.shown.closed;
+      const [[{ showDialog }, component]] = await ready.finally(this.loading.raise(null));
+      if (!dialog.settle) {
+        dialog.shown = showDialog(this.injector, component, dialog);
+        await dialog.shown.closed;
       }
-      entry.settle?.();
     } catch (error) {
       // Whoever asked may not mind; the shopper, who sees nothing, does. The address may name the dialog.
       this.injector.get<LinkedErrors>(ErrorHandler).handleError(error, location.href);
-      entry.reject(undefined);
+      dialog.cancel();
     }
-    this.stack.splice(this.stack.indexOf(entry), 1);
+    dialog.settle?.();
+    this.stack.splice(this.stack.indexOf(dialog), 1);
     if (this.stack.length || !this.waiting.length) this.events.emit('mDesign.closed');
     else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
-  }
-
-  private close(dialog: OpenDialog | null, settle: (entry: Entry) => void): void {
-    const entry = dialog as Entry | null;
-    if (!entry || entry.settle) return;
-    entry.settle = () => settle(entry);
-    entry.shown?.close();
   }
 
   /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
@@ -218,9 +186,7 @@ export class MDesign {
     this.ignored -= guarded.length - refusing.length;
     if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
     const top = refusing.at(-1)!;
-    if (top.options.clickOutsideToClose ?? true) {
-      this.close(top, entry => entry.reject(new LocationChange()));
-    }
+    if (top.options.clickOutsideToClose ?? true) top.cancel(new LocationChange());
     return false;
   }
 }

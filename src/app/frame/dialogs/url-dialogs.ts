@@ -6,6 +6,7 @@ import { headStart } from '../head-start';
 import { Address } from '../routing/address';
 import { Destination } from '../routing/destination';
 import { MDesign } from './m-design';
+import { OpenDialog } from './open-dialog';
 import { wait } from '../wait';
 
 declare module '../events' {
@@ -58,7 +59,7 @@ interface Open extends Match {
   /** What the dialog answers; nothing if the address loses it before it shows. */
   result: Deferred<unknown>;
   /** The dialog itself, once its value is known. */
-  shown?: MDesign['activeDialog'];
+  shown?: OpenDialog | null;
 }
 
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
@@ -186,10 +187,8 @@ export class QvDialogUrlManager {
     if (stays) return;
     this.open = undefined;
     if (!shown) return result.resolve(undefined);
-    if (isOpen) {
-      while (design.activeDialog !== shown) design.cancel();
-      design.hide();
-    }
+    while (isOpen && design.activeDialog !== shown) design.cancel();
+    shown.hide();
     await result.promise.catch(() => undefined);
   }
 

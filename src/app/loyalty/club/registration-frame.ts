@@ -1,6 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { frameAddress } from '../../frame/widgets/partner-page';
@@ -22,11 +22,11 @@ import { frameAddress } from '../../frame/widgets/partner-page';
   `,
 })
 export class RegistrationFrame implements OnInit {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly sanitizer = inject(DomSanitizer);
   readonly url = input.required<string>();
   protected address?: SafeResourceUrl;
-  protected readonly close = () => this.design.hide();
+  protected readonly close = () => this.dialog.hide();
 
   ngOnInit(): void {
     this.address = frameAddress(this.url(), this.sanitizer);

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { UserCoupon } from '../types';
@@ -26,7 +26,7 @@ import { QvIcon } from '../../frame/icons/icon';
         }
       </div>
       @if (!isInCart) {
-        <a class="button" actions uiSref="app.myCoupons" (click)="mDesign.hide()">
+        <a class="button" actions uiSref="app.myCoupons" (click)="dialog.hide()">
           {{ 'View all coupons' | translate }}
         </a>
       }
@@ -35,7 +35,7 @@ import { QvIcon } from '../../frame/icons/icon';
 })
 export class CouponReminder {
   private readonly cart = inject(Cart);
-  protected readonly mDesign = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly coupon = input.required<UserCoupon>();
 
   protected get isInCart(): boolean {

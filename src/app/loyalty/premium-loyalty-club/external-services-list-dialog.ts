@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
@@ -15,11 +15,11 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
   `,
 })
 export class ExternalServicesListDialog {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   readonly markup = input.required<string>();
 
   /** A link of this shop leads to a screen, over which the dialog wouldn't let it go. */
   protected leave({ target }: Event): void {
-    if ((target as Element).closest('a')) this.design.hide();
+    if ((target as Element).closest('a')) this.dialog.hide();
   }
 }

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { User } from '../../account/user';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
 import { LoyaltyIFrameCtrl } from './loyalty-iframe';
 
@@ -12,7 +12,7 @@ function start(foreignId?: string) {
   const getUserSettings = vi.fn(async () => ({ foreignId }));
   TestBed.configureTestingModule({
     providers: [
-      { provide: MDesign, useValue: { activeDialog: 'own', cancel } },
+      { provide: OpenDialog, useValue: { cancel } },
       { provide: User, useValue: { getUserSettings } },
     ],
   });
@@ -46,7 +46,7 @@ it('it goes once the shop knows the member', async () => {
   expect([cancel.mock.calls, warn.mock.calls]).toEqual([[], [['NO FOREIGN ID']]]);
   getUserSettings.mockResolvedValue({ foreignId: '77' });
   await say({ isSuccess: true });
-  expect(cancel.mock.calls).toEqual([[undefined, 'own']]);
+  expect(cancel.mock.calls).toEqual([[]]);
   fixture.destroy();
   await say({ isSuccess: true });
   expect(cancel).toHaveBeenCalledTimes(1);

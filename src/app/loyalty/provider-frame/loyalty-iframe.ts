@@ -1,6 +1,6 @@
 import { Component, DestroyRef, inject, input } from '@angular/core';
 import { User } from '../../account/user';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { PartnerPage } from '../../frame/widgets/partner-page';
 import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
 
@@ -19,10 +19,9 @@ import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
   `,
 })
 export class LoyaltyIFrameCtrl {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly destroyRef = inject(DestroyRef);
   private readonly user = inject(User);
-  private readonly own = this.design.activeDialog;
   readonly url = input.required<string>();
   readonly data = input.required<LoyaltyFrameData>();
 
@@ -30,7 +29,7 @@ export class LoyaltyIFrameCtrl {
     if (message?.isSuccess !== true) return;
     const { foreignId } = await this.user.getUserSettings(true);
     if (this.destroyRef.destroyed) return;
-    if (foreignId) this.design.cancel(undefined, this.own);
+    if (foreignId) this.dialog.cancel();
     else console.warn('NO FOREIGN ID');
   }
 }

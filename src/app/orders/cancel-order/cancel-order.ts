@@ -2,7 +2,7 @@ import { Component, ElementRef, inject, input } from '@angular/core';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { getDeliveryTypeText } from '../../areas/delivery-methods';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -22,7 +22,7 @@ const CALL_CUSTOMER = 1;
 })
 export class CancelOrder {
   private readonly carts = inject(EditedCart);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);
   private readonly user = inject(User);

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -35,7 +35,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
       >
         {{ 'Edit Order' | translate }}
       </button>
-      <button type="button" class="button second" actions [disabled]="inProgress" (click)="design.cancel()">
+      <button type="button" class="button second" actions [disabled]="inProgress" (click)="dialog.cancel()">
         {{ (hasLines() ? 'Cancel' : 'Cancel update') | translate }}
       </button>
     </qv-dialog>
@@ -43,8 +43,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   styles: '.notice { margin-block-start: var(--s3); }',
 })
 export class EditOrderDialog {
-  protected readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
   readonly hasLines = input(false);
   /** Takes the order out of the shop's hands. */
@@ -53,8 +52,8 @@ export class EditOrderDialog {
   protected async start(): Promise<void> {
     this.inProgress = true;
     await this.edit()().then(
-      order => this.design.hide(order, this.own),
-      error => this.design.cancel(error, this.own),
+      order => this.dialog.hide(order),
+      error => this.dialog.cancel(error),
     );
   }
 }

@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -14,14 +14,14 @@ import { TranslatePipe } from '../../frame/filters/translate';
         <br />
         {{ contentTitle() | translate }}
       </h2>
-      <button type="button" class="button" actions [disabled]="inProgress()" (click)="design.cancel()">
+      <button type="button" class="button" actions [disabled]="inProgress()" (click)="dialog.cancel()">
         {{ 'OK' | translate }}
       </button>
     </qv-dialog>
   `,
 })
 export class EditOrderStatusDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly contentHeader = input.required<string>();
   readonly contentTitle = input('');
   readonly inProgress = input(false);

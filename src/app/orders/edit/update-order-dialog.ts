@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
@@ -13,10 +13,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
       <p>
         {{ 'Do you want to add the product to this new order or to the order that is being updated?' | translate }}
       </p>
-      <button type="button" class="button" actions (click)="design.hide(true)">
+      <button type="button" class="button" actions (click)="dialog.hide(true)">
         {{ 'Add to updated order' | translate }}
       </button>
-      <button type="button" class="button second" actions (click)="design.hide(false)">
+      <button type="button" class="button second" actions (click)="dialog.hide(false)">
         {{ 'Add to new order' | translate }}
       </button>
     </qv-dialog>
@@ -24,5 +24,5 @@ import { TranslatePipe } from '../../frame/filters/translate';
   styles: 'p { margin-block-start: var(--s3); }',
 })
 export class UpdateOrderDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
 }

@@ -1,8 +1,7 @@
-import { DialogRef } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { GiftCards } from '../gift-cards';
@@ -41,8 +40,7 @@ function open({
     providers: [
       { provide: Cart, useValue: { total } },
       { provide: Config, useValue: config },
-      { provide: DialogRef, useValue: { config: {} } },
-      { provide: MDesign, useValue: { hide } },
+      { provide: OpenDialog, useValue: { options: {}, hide } },
       { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
       { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },
     ],

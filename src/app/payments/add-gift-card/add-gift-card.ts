@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { Cart } from '../../cart/cart';
 import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { roundCurrency } from '../../frame/filters/currency';
@@ -52,10 +52,9 @@ interface Entry {
 })
 export class AddGiftCardCtrl implements OnInit {
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly payments = inject(PaymentsService);
   private readonly stored = inject(StoredCards);
-  private readonly own = this.design.activeDialog;
   private readonly cart = inject(Cart);
 
   readonly giftCards = input.required<CheckoutPaymentMethod[]>();
@@ -182,7 +181,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected next(): void {
-    this.design.hide(this.redeemed, this.own);
+    this.dialog.hide(this.redeemed);
   }
 
   /**
@@ -190,8 +189,7 @@ export class AddGiftCardCtrl implements OnInit {
    * such a card pays.
    */
   protected close(): void {
-    if (!Object.values(this.redeemed).some(({ methodId }) => isPageCard(methodId)))
-      return this.design.hide(undefined, this.own);
+    if (!Object.values(this.redeemed).some(({ methodId }) => isPageCard(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
       // Another card may have taken its place.
       const amount = Math.min(card.amount, this.balanceToBePayed);

@@ -1,8 +1,8 @@
-import { DialogRef } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Events } from '../../frame/events';
 import { useDisplay } from '../../frame/filters/display';
 import { Loading } from '../../frame/api/loading';
@@ -20,14 +20,14 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
   const language = { ...HeLanguage, translations: {} };
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
   useDisplay(config as never);
-  const design = { hide: vi.fn(), cancel: vi.fn(), alert: vi.fn(async () => undefined) };
+  const [hide, alert] = [vi.fn(), vi.fn(async () => undefined)];
   const lower = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
-      { provide: DialogRef, useValue: { config: {} } },
       { provide: Loading, useValue: { raise: () => lower } },
-      { provide: MDesign, useValue: design },
+      { provide: MDesign, useValue: { alert } },
+      { provide: OpenDialog, useValue: { options: {}, hide } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
     ],
   });
@@ -49,7 +49,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
     fixture.detectChanges();
     return !element.querySelector('.waiting');
   };
-  return { fixture, element, design, lower, load, isShown, text: () => element.textContent };
+  return { fixture, element, hide, alert, lower, load, isShown, text: () => element.textContent };
 }
 
 afterEach(() => vi.useRealTimers());
@@ -94,10 +94,10 @@ it.each([
   { paymentMethodId: EBT, closes: 1 },
   { paymentMethodId: CREDIT_CARD, closes: 0 },
 ])('a failure in place of the page of method $paymentMethodId', async ({ paymentMethodId, closes }) => {
-  const { load, design } = open({ paymentMethodId }, {}, 'https://shop.example/');
+  const { load, hide, alert } = open({ paymentMethodId }, {}, 'https://shop.example/');
   await load(location.origin, '<pre>no "status" here</pre><pre>{"status":500,"error":"Down"}</pre>');
-  expect(design.hide).toHaveBeenCalledTimes(closes);
-  expect(design.alert).toHaveBeenCalledTimes(closes);
+  expect(hide).toHaveBeenCalledTimes(closes);
+  expect(alert).toHaveBeenCalledTimes(closes);
 });
 
 it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([

@@ -4,6 +4,7 @@ import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -44,12 +45,12 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private readonly address = inject(Address);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly loading = inject(Loading);
   private readonly retailer = inject(Retailer);
   private readonly sanitizer = inject(DomSanitizer);
-  private readonly own = this.design.activeDialog;
   private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
   private lowerLoading?: () => void;
   private timeout?: ReturnType<typeof setTimeout>;
@@ -63,7 +64,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   protected iFrameLoaded = false;
   protected titles: Titles = {};
   protected club?: { form?: string; register?: string; url?: string };
-  protected readonly cancel = () => this.design.cancel(undefined, this.own);
+  protected readonly cancel = () => this.dialog.cancel();
 
   ngOnInit(): void {
     this.address.enterFrame();
@@ -75,7 +76,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     if (isLoyalty && isAddCard && paymentMethodId === CREDIT_CARD) {
       this.club = { form: text?.loyaltyFormText, register: text?.registerClubText, url: urls?.registrationUrl };
     }
-    void this.finished().then(() => this.design.hide(undefined, this.own));
+    void this.finished().then(() => this.dialog.hide());
   }
 
   ngAfterViewInit(): void {
@@ -123,7 +124,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     for (const { textContent } of page?.querySelectorAll('pre') ?? []) {
       const failure = tryParseJson<{ status?: number; error?: string }>(textContent, {});
       if (failure.status !== 500) continue;
-      this.design.hide(undefined, this.own);
+      this.dialog.hide();
       void showPaymentErrorDialog(this.design, failure);
     }
   }

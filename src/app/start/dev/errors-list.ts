@@ -1,5 +1,6 @@
 import { Component, ErrorHandler, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import type { Errors } from '../errors';
 
@@ -15,13 +16,14 @@ import type { Errors } from '../errors';
           <small>{{ error.stack }}</small>
         </button>
       }
-      <button type="button" class="button" actions (click)="design.hide()">Close</button>
+      <button type="button" class="button" actions (click)="dialog.hide()">Close</button>
     </qv-dialog>
   `,
   styles: '.card { display: block; width: 100%; margin-block-end: var(--s2); padding: var(--s3); }',
 })
 export class DevErrorsList {
-  protected readonly design = inject(MDesign);
+  private readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly errors = inject(ErrorHandler) as Errors;
 
   protected showError({ message, stack }: Error, event: Event): void {

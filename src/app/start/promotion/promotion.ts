@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import type { Promotion } from '../../frame/config/types';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../frame/filters/name';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -19,13 +19,13 @@ import { QvIcon } from '../../frame/icons/icon';
           <b>{{ names | name: 'long' }}</b>
         }
       </div>
-      <button type="button" class="button" actions (click)="design.hide()">
+      <button type="button" class="button" actions (click)="dialog.hide()">
         {{ (promotion().names?.length ? 'Continue Shopping' : 'Shop Now') | translate }}
       </button>
     </qv-dialog>
   `,
 })
 export class PromotionDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly promotion = input.required<Promotion>();
 }

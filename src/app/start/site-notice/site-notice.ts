@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { MDesign } from '../../frame/dialogs/m-design';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { ImagePipe } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -23,7 +23,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
         }
       </div>
       @if (ok()) {
-        <button type="button" class="button" actions (click)="design.hide()">{{ 'OK' | translate }}</button>
+        <button type="button" class="button" actions (click)="dialog.hide()">{{ 'OK' | translate }}</button>
       }
     </qv-dialog>
   `,
@@ -44,7 +44,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 })
 export class SiteNotice {
   protected readonly config = inject(Config);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly kind = input.required<string>();
   /** Markup of the retailer's. */
   readonly html = input<string>();

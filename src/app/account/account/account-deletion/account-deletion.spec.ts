@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Retailer } from '../../../frame/config/retailer';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { User } from '../../user';
 import { AccountDeletionCtrl } from './account-deletion';
@@ -19,7 +19,7 @@ async function open(status = {}) {
   TestBed.configureTestingModule({
     providers: [
       { provide: AccountDeletionSrv, useValue: service },
-      { provide: MDesign, useValue: {} },
+      { provide: OpenDialog, useValue: {} },
       { provide: QvCaptcha, useValue: { getLastCaptchaVerifyHash: () => 'a person' } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({}) } },
       { provide: User, useValue: { getUserSettings: async () => ({ email: 'dana@shop.example' }) } },

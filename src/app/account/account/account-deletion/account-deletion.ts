@@ -2,7 +2,7 @@ import { Component, OnDestroy, OnInit, inject, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import type { RequestError } from '../../../frame/api/types';
 import { Retailer } from '../../../frame/config/retailer';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Captcha } from '../../captcha/captcha';
@@ -26,7 +26,7 @@ const LOCKED_MS = 60_000;
 })
 export class AccountDeletionCtrl implements OnInit, OnDestroy {
   private readonly captcha = inject(QvCaptcha);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly retailer = inject(Retailer);
   private readonly service = inject(AccountDeletionSrv);
   private readonly user = inject(User);
@@ -48,7 +48,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   private tries = 0;
   private unlocking?: ReturnType<typeof setTimeout>;
 
-  protected readonly closeDialog = () => this.design.hide();
+  protected readonly closeDialog = () => this.dialog.hide();
 
   ngOnInit(): void {
     void this.do(async () => {

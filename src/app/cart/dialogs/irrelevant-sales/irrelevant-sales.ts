@@ -1,5 +1,5 @@
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { CurrencyPipe } from '../../../frame/filters/currency';
 import { ImagePipe } from '../../../frame/filters/image';
@@ -29,15 +29,14 @@ const REGULAR_PRICE = 'These items will be charged at their regular price';
   styleUrl: './irrelevant-sales.scss',
 })
 export class IrrelevantSalesDialog {
-  protected readonly design = inject(MDesign);
-  protected readonly own = this.design.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   protected readonly specialName = specialName;
   /** It may change while the dialog is open. */
   readonly unavailable = input.required<Unavailable>();
   /** The shopper may choose another time instead. */
   readonly displayChoosenDateButton = input(false);
 
-  protected readonly stop = () => this.design.hide(false, this.own);
+  protected readonly stop = () => this.dialog.hide(false);
 
   protected get heading(): string {
     const { lines, specials = [], coupons = [] } = this.unavailable();

@@ -1,5 +1,5 @@
 import { Component, ElementRef, NgZone, OnDestroy, afterNextRender, inject, viewChild } from '@angular/core';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { insist } from '../../../frame/later';
@@ -17,8 +17,7 @@ import { insist } from '../../../frame/later';
   styleUrl: './camera.scss',
 })
 export class CameraDialog implements OnDestroy {
-  private readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  private readonly dialog = inject(OpenDialog);
   private readonly zone = inject(NgZone);
   private readonly video = viewChild.required<ElementRef<HTMLVideoElement>>('video');
   private stream?: MediaStream;
@@ -26,7 +25,7 @@ export class CameraDialog implements OnDestroy {
 
   constructor() {
     afterNextRender(() => {
-      const failed = (error: unknown) => this.zone.run(() => this.design.cancel(error, this.own));
+      const failed = (error: unknown) => this.zone.run(() => this.dialog.cancel(error));
       this.zone.runOutsideAngular(() => this.start().catch(failed));
     });
   }
@@ -50,7 +49,7 @@ export class CameraDialog implements OnDestroy {
       if (this.isClosed) return controls.stop();
       if (!result) return;
       controls.stop();
-      this.zone.run(() => this.design.hide(result.getText(), this.own));
+      this.zone.run(() => this.dialog.hide(result.getText()));
     });
   }
 

@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { Session } from '../../../account/session';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Config } from '../../../frame/config/config';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -30,8 +30,7 @@ export class PermanentViewFiltersCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly filters = inject(PermanentFilters);
-  private readonly mDesign = inject(MDesign);
-  private readonly own = this.mDesign.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   private readonly tags = inject(QvProductTags);
   private readonly session = inject(Session);
 
@@ -74,7 +73,7 @@ export class PermanentViewFiltersCtrl {
       const pause = wait(SAVING_MS);
       await Promise.all([this.filters.addProductTagsFilters(ids, true), pause]);
       this.saved = true;
-      if (!ids.length) this.close();
+      if (!ids.length) this.dialog.cancel();
     } catch (error) {
       console.error(error);
     }
@@ -85,8 +84,6 @@ export class PermanentViewFiltersCtrl {
     for (const id of this.selectedProductTags) if (!isTagLocked(id, this.delivery)) this.selectedProductTags.delete(id);
     void this.save();
   }
-
-  protected readonly close = (): void => this.mDesign.hide(undefined, this.own);
 
   private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
     return productTags

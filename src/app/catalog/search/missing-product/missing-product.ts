@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
@@ -30,8 +30,7 @@ export class MissingProduct implements OnInit {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly tree = inject(Tree);
-  protected readonly dialog = inject(MDesign);
-  private readonly own = this.dialog.activeDialog;
+  protected readonly dialog = inject(OpenDialog);
   /** What was searched for. */
   readonly query = input('');
 
@@ -65,7 +64,7 @@ export class MissingProduct implements OnInit {
       Object.assign(added, { quantity, comments: '', product: line.product });
       this.cart.quantityChanged(added);
     }
-    this.dialog.hide(true, this.own);
+    this.dialog.hide(true);
   });
 
   private product(): Product {

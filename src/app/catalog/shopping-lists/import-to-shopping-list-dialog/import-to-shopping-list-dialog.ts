@@ -1,7 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import type { ShopList } from '../shopping-list';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
@@ -15,8 +15,7 @@ import { isListNamed } from '../list-name';
   templateUrl: './import-to-shopping-list-dialog.html',
 })
 export class ImportToShoppingListDialog implements OnInit {
-  protected readonly design = inject(MDesign);
-  private readonly own = this.design.activeDialog;
+  private readonly dialog = inject(OpenDialog);
   readonly shoppingLists = input<ShopList[]>([]);
   /** Begins with the lists that there are. */
   readonly isExistingFirst = input(false);
@@ -43,7 +42,7 @@ export class ImportToShoppingListDialog implements OnInit {
 
   protected readonly save = task(async () => {
     await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
-    this.design.hide(true, this.own);
+    this.dialog.hide(true);
   });
 
   private async newList(): Promise<number> {

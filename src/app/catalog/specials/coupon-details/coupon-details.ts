@@ -5,6 +5,7 @@ import { couponNeeds } from '../../../cart/coupon-needs';
 import { CART_LINE_TYPES } from '../../../cart/enums';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
@@ -14,7 +15,7 @@ import { PagesEnd } from '../../lists/pages-end/pages-end';
 import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { specialAudience, specialName } from '../../../product/special-texts';
 import { ProductList } from '../../lists/product-list/product-list';
-import { CouponDetailsDialog, CouponLike } from '../coupon-details-dialog';
+import type { CouponLike } from '../coupon-details-dialog';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
 
@@ -29,7 +30,7 @@ export class CouponDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly injector = inject(Injector);
   protected readonly config = inject(Config);
-  protected readonly details = inject(CouponDetailsDialog);
+  protected readonly dialog = inject(OpenDialog);
   private readonly shopperCoupons = inject(ShopperCoupons);
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);

@@ -3,7 +3,7 @@ import { User } from '../../../account/user';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 import type { Promotion } from '../../../frame/config/types';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -21,7 +21,7 @@ export class SinglePromotion implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly user = inject(User);
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   readonly promotion = input.required<Promotion>();
 
   protected email = '';

@@ -3,7 +3,7 @@ import { InterpolatePipe } from '../../filters/interpolate';
 import { TranslatePipe } from '../../filters/translate';
 import { TrustHtmlPipe } from '../../filters/trust-html';
 import { Root } from '../../root';
-import { MDesign } from '../m-design';
+import { OpenDialog } from '../open-dialog';
 import { QvDialog } from '../qv-dialog/qv-dialog';
 
 /** Says something, or asks whether to go on. Opened by `alert` and `confirm` of `MDesign`. */
@@ -23,7 +23,7 @@ import { QvDialog } from '../qv-dialog/qv-dialog';
   `,
 })
 export class AlertDialog {
-  protected readonly design = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly root = inject(Root);
   readonly title = input<string>();
   /** Plain text: markup and braces show as characters. */

@@ -1,6 +1,5 @@
-import { DialogRef } from '@angular/cdk/dialog';
 import { Component, inject, input } from '@angular/core';
-import { MDesign } from '../m-design';
+import { OpenDialog } from '../open-dialog';
 import { IconButton } from '../../widgets/icon-button';
 
 /**
@@ -8,8 +7,8 @@ import { IconButton } from '../../widgets/icon-button';
  *
  *     <qv-dialog heading="Payment Error">
  *       <p>Check your card</p>
- *       <button class="button" actions (click)="mDesign.hide(true)">Try again</button>
- *       <button class="button second" actions (click)="mDesign.cancel()">Cancel</button>
+ *       <button class="button" actions (click)="dialog.hide(true)">Try again</button>
+ *       <button class="button second" actions (click)="dialog.cancel()">Cancel</button>
  *     </qv-dialog>
  */
 @Component({
@@ -19,17 +18,16 @@ import { IconButton } from '../../widgets/icon-button';
   styleUrl: './qv-dialog.scss',
 })
 export class QvDialog {
-  private readonly design = inject(MDesign);
-  private readonly ref = inject(DialogRef);
+  private readonly dialog = inject(OpenDialog);
   readonly heading = input<string>();
   /** The heading only names the dialog, whose content has one of its own. */
   readonly isHeadingUnseen = input(false);
   /** What the close button does; without a button when null. */
-  readonly close = input<(() => void) | null>(() => this.design.cancel());
+  readonly close = input<(() => void) | null>(() => this.dialog.cancel());
   /** Leads to what the dialog showed before, where there is such. */
   readonly back = input<(() => void) | null>(null);
   /** What names the dialog has this and "-title" or "-text" as its id. */
-  protected readonly id = this.ref.id;
+  protected readonly id = this.dialog.id;
   /** An alert is named by its whole text, as is a dialog without a heading. */
-  protected readonly isNamedByText = this.ref.config.role === 'alertdialog';
+  protected readonly isNamedByText = this.dialog.options.role === 'alertdialog';
 }

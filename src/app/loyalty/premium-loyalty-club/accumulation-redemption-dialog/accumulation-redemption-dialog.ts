@@ -1,6 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { withSymbol } from '../../../frame/filters/currency';
 import { written } from '../../../frame/filters/dates';
@@ -18,7 +18,7 @@ import { monthOf } from '../points-state';
   styleUrl: './accumulation-redemption-dialog.scss',
 })
 export class AccumulationRedemptionDialog implements OnInit {
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly state = inject(StateService);
   readonly content = input.required<PageContent>();
   readonly months = input.required<LoyaltyMonth[]>();
@@ -47,7 +47,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   }
 
   protected async goHome(): Promise<void> {
-    this.design.hide();
+    this.dialog.hide();
     this.state.go('app.home');
   }
 }

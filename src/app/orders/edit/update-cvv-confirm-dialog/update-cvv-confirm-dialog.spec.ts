@@ -1,10 +1,9 @@
-import { DialogRef } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 import type { CreditCard } from '../../../account/types';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { OrderEdit } from '../order-edit';
 import { UpdateCvvConfirmDialog } from './update-cvv-confirm-dialog';
 
@@ -23,8 +22,7 @@ async function open(creditCards = cards, isFixed = false) {
     providers: [
       { provide: Cart, useValue: { lines: {}, total: { finalPriceForView: 0 } } },
       { provide: Config, useValue: {} },
-      { provide: DialogRef, useValue: { config: {} } },
-      { provide: MDesign, useValue: { hide } },
+      { provide: OpenDialog, useValue: { options: {}, hide } },
       { provide: OrderEdit, useValue: { slot } },
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },
     ],

@@ -8,7 +8,7 @@ import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { feeIncluded, priceWithFee } from '../../../cart/shown-price';
 import { Config } from '../../../frame/config/config';
-import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -41,9 +41,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly chosen = inject(ChosenArea);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
-  private readonly design = inject(MDesign);
+  private readonly dialog = inject(OpenDialog);
   private readonly edit = inject(OrderEdit);
-  private readonly own = this.design.activeDialog;
   private readonly user = inject(User);
   /** Of the card that pays the order so far. */
   readonly lastFourDigits = input<string>();
@@ -114,6 +113,6 @@ export class UpdateCvvConfirmDialog implements OnInit {
   }
 
   private close(outcome: Partial<CardConfirmation>): void {
-    this.design.hide({ ...this.summaryData, ...outcome }, this.own);
+    this.dialog.hide({ ...this.summaryData, ...outcome });
   }
 }

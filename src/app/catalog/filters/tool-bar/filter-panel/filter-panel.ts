@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../../../frame/config/config';
-import { MDesign } from '../../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { name } from '../../../../frame/filters/name';
@@ -22,7 +22,7 @@ const FEW = 3;
 })
 export class FilterPanel {
   private readonly config = inject(Config);
-  protected readonly mDesign = inject(MDesign);
+  protected readonly dialog = inject(OpenDialog);
   protected readonly destroyRef = inject(DestroyRef);
   protected readonly permanentDialog = inject(PermanentViewFiltersDialog);
   readonly toolBar = input.required<ToolBar>();

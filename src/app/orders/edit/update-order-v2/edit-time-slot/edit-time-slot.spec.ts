@@ -1,4 +1,3 @@
-import { DialogRef } from '@angular/cdk/dialog';
 import { TestBed } from '@angular/core/testing';
 import { QvDeliveryAreasService } from '../../../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../../../areas/delivery-times';
@@ -6,6 +5,7 @@ import { DeliveryMode } from '../../../../areas/delivery-mode';
 import { Cart } from '../../../../cart/cart';
 import { Config } from '../../../../frame/config/config';
 import { MDesign } from '../../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../../frame/dialogs/open-dialog';
 import { display, useDisplay } from '../../../../frame/filters/display';
 import { Root } from '../../../../frame/root';
 import { Orders } from '../../../orders';
@@ -35,8 +35,8 @@ async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), t
     [Cart, {}],
     [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
-    [DialogRef, { config: {} }],
     [MDesign, {}],
+    [OpenDialog, { options: {} }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],
