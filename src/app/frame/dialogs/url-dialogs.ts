@@ -197,11 +197,10 @@ export class QvDialogUrlManager {
     const next = named.findLast(this.canShow);
     const refused = named.filter(match => !this.canShow(match)).flatMap(({ params }) => Object.keys(params));
     const { dialog, param: oldParam } = this.open ?? {};
-    const { position, dialogPosition } = this.address.entry;
-    if (!next && dialogPosition) this.address.note({ dialogPosition: undefined });
-    // Not when the address was opened with it, since "back" would leave the shop.
     const isStep = !byAddress(transition) && transition.options().location !== 'replace';
-    if (next && next.dialog !== dialog && isStep) this.address.note({ dialogPosition: position });
+    if (!next) this.address.note({ dialogPosition: undefined });
+    // Not when the address was opened with it, since "back" would leave the shop.
+    else if (next.dialog !== dialog && isStep) this.address.note({ dialogPosition: this.address.entry.position });
     if (next) this.update(next);
     if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
     const { param: newParam, result } = this.open ?? {};
