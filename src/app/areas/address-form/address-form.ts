@@ -321,11 +321,8 @@ export class AddressForm {
       })
       .catch(() => undefined);
     if (!chosen && (await isAny)) return;
-    Object.assign(this.address, chosen);
+    if (chosen) this.place.take(chosen);
     this.hasAddressDetails = true;
-    this.place.settle();
-    // Another address line has just emptied the street and the house number.
-    Object.assign(this.address, chosen);
   }
 
   /** Says why a field that was tapped can't be written to. */

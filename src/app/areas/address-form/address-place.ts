@@ -19,6 +19,7 @@ const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
 /** An address line says both itself. */
 const NO_HOUSE = { street: '', houseNumber: '' };
+const TYPED = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
 const PINNED = { city: true, text1: true, zipCode: true, state: true };
 
 /** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
@@ -119,20 +120,22 @@ export class AddressPlace {
       ...(rules.isAddressFilteringCityMode && { city: address.city }),
       ...(rules.isAddressFilteringZipCodeMode && { zipCode: address.zipCode }),
     };
-    const take = (place: FormAddress) => {
-      Object.assign(address, place, kept, { hasHouseNumberAndRoute: true });
-      this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
-      this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
-      this.backup();
-    };
     this.isRunAddressAutoComplete = false;
-    take({ ...NOWHERE, ...NO_HOUSE, ...component });
+    this.take({ ...component, ...kept });
     const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
     const [result] = (await this.service.geocodeByGgMapApi(query)).results;
     const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
     if (!result || !stands) return;
     const { placeId: externalPlaceId, ...place } = toMapAddress(result);
-    take({ ...place, externalPlaceId });
+    this.take({ ...place, externalPlaceId, ...kept });
+  }
+
+  /** Takes a chosen address. What it doesn't say of the place is unknown. */
+  take(chosen: FormAddress): void {
+    Object.assign(this.address, NOWHERE, NO_HOUSE, chosen, TYPED);
+    this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
+    this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
+    this.backup();
   }
 
   async onZipCodeBlur(): Promise<void> {
@@ -253,8 +256,7 @@ export class AddressPlace {
     if (isOther) {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
       if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
-      const typed = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
-      Object.assign(address, NOWHERE, typed);
+      Object.assign(address, NOWHERE, TYPED);
       this.backup();
     }
     this.recallStored();
