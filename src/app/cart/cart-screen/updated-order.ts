@@ -25,7 +25,7 @@ import type { OrderSummary } from './order-summary';
           {{ (isDelivery ? 'Delivery' : 'Pickup') | translate: ':' }} {{ summary.day }}
           <bdi>{{ summary.time }}</bdi>
         </p>
-        <dl>
+        <dl class="pairs">
           @for (line of summary.columns.flat(); track line.text) {
             @if (line.value || line.withoutValue) {
               <div [class.total]="line.isTotal">
@@ -55,12 +55,6 @@ import type { OrderSummary } from './order-summary';
       width: min(100% - 2 * var(--s3), 520px);
       margin: 0 auto var(--s4);
       padding: var(--s4);
-    }
-
-    dl > div {
-      display: flex;
-      justify-content: space-between;
-      padding-block: var(--s1);
     }
 
     .total {

@@ -9,7 +9,7 @@ import { paymentRows } from './payment-rows';
   imports: [TranslatePipe],
   template: `
     <h2>{{ 'Payment information' | translate }}</h2>
-    <dl>
+    <dl class="pairs">
       @for (row of paymentRows(order(), itemsCount(), expandedPaymentInfo); track $index) {
         <div [class.total]="row.isTotal">
           <dt>{{ row.label }}</dt>
@@ -29,20 +29,8 @@ import { paymentRows } from './payment-rows';
       font-size: var(--size-m);
     }
 
-    dl > div {
-      display: flex;
-      gap: var(--s4);
-      justify-content: space-between;
-      padding-block: 2px;
-    }
-
-    dt {
-      color: var(--text-soft);
-    }
-
     dd {
       font-variant-numeric: tabular-nums;
-      text-align: end;
     }
 
     .total > * {
