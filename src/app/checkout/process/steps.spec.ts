@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService, UIRouterGlobals, provideUIRouter } from '@uirouter/angular';
+import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Root } from '../../frame/root';
@@ -25,6 +26,7 @@ async function on(name: string, validateView?: CheckoutStep['validateView']) {
       { provide: Root, useValue: {} },
       { provide: ShippingTermsPopup, useValue: {} },
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined } },
+      { provide: User, useValue: {} },
     ],
   });
   const state = TestBed.inject(StateService);
