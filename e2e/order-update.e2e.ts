@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, fillCard, logIn, next, place, test, type } from './shop.ts';
+import { cart, expect, fillCard, logIn, next, place, test, totals, type } from './shop.ts';
 
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
@@ -151,8 +151,10 @@ test.describe('where a changed order is paid at once', () => {
       await route.fetch();
       await route.abort();
     });
+    const shown = await totals(page);
     await place(page).dblclick();
     await expect(updated(page)).toBeVisible();
+    expect(await shown()).toEqual([`₪${(after - 50).toFixed(2)}`]);
     expect(order).toMatchObject({ totalAmount: after, initialCheckoutCharge: after, itemsCount });
     await page.reload();
     await expect(updated(page)).toBeVisible();

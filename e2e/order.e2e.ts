@@ -1,7 +1,20 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import type { ExternalCheckoutData } from '../src/app/checkout/external-checkout/external-checkout.ts';
-import { cart, expect, follow, hold, next, place, pressCheckout, shopWithRice, test, toPayment, type } from './shop.ts';
+import {
+  cart,
+  expect,
+  follow,
+  hold,
+  next,
+  place,
+  pressCheckout,
+  shopWithRice,
+  test,
+  toPayment,
+  totals,
+  type,
+} from './shop.ts';
 
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
@@ -16,9 +29,11 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
   // What analytics can't be told must not look like an order that has failed.
   demo.fail('/_log', 500);
+  const shown = await totals(page);
   await place(page).dblclick();
 
   await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
+  expect(await shown()).toEqual(['₪168.90']);
   const orders = placed(demo, before);
   expect(orders).toMatchObject([
     { totalAmount: 168.9, paymentData: { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } } },

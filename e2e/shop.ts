@@ -150,6 +150,18 @@ export async function paste(field: Locator, text: string): Promise<void> {
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 
+/** Answers every total that stands beside the wizard's button from now on. */
+export async function totals(page: Page): Promise<() => Promise<string[]>> {
+  const seen = await page.evaluateHandle(() => {
+    const texts = new Set<string>();
+    const read = () =>
+      document.querySelectorAll('step-frame footer .price').forEach(e => texts.add(e.textContent.trim()));
+    new MutationObserver(read).observe(document.body, { characterData: true, childList: true, subtree: true });
+    return texts;
+  });
+  return () => seen.evaluate(texts => [...texts]);
+}
+
 /** A slot that costs what most do: in the morning of a day to come, as today may have no more than a dearer evening. */
 export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
   const today = shopTime(state).getUTCDay();

@@ -1,4 +1,5 @@
-import { Component, DestroyRef, ElementRef, effect, inject, input, viewChild } from '@angular/core';
+import { ChangeDetectorRef, Component, DestroyRef, ElementRef, effect, inject, input, viewChild } from '@angular/core';
+import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
@@ -62,12 +63,21 @@ export class StepFrame {
   }
 }
 
-/** For the screen that has such a frame: the frame's buttons stand in the place of the shop's. */
+/**
+ * For the screen that has such a frame: the frame's buttons stand in the place of the shop's, and what was ordered there
+ * stays to be seen until the shopper is thanked, though the cart is the next one's by then.
+ */
 export function replaceBars(hasBack: () => boolean): void {
-  const root = inject(Root);
+  const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
   root.footer = false;
   root.hasOwnBack = hasBack;
-  inject(DestroyRef).onDestroy(() => {
+  const hold = (told: Promise<void>) => {
+    const release = () => view.reattach();
+    view.detach();
+    told.then(release, release);
+  };
+  inject(Events).on('order.telling', hold, destroyRef);
+  destroyRef.onDestroy(() => {
     root.footer = true;
     root.hasOwnBack = undefined;
   });

@@ -22,6 +22,13 @@ import { LatestOrder } from './latest-order';
 import { purchaseOf } from './purchase';
 import type { PlacedOrder } from './types';
 
+declare module '../../frame/events' {
+  interface AppEvents {
+    /** An order is placed or changed. Settles when the shopper has heard of it. */
+    'order.telling': Promise<void>;
+  }
+}
+
 type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
 
 type News = [screen: string, params: RawParams, title: string];
@@ -88,8 +95,14 @@ export class OrderEnd {
     if (news) await this.tell(news);
   }
 
+  private tell(news: News, before?: () => Promise<unknown>): Promise<void> {
+    const told = this.lead(news, before);
+    this.events.emit('order.telling', told);
+    return told;
+  }
+
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
-  private async tell(news: News, before?: () => Promise<unknown>): Promise<void> {
+  private async lead(news: News, before?: () => Promise<unknown>): Promise<void> {
     const [screen, params, title] = news;
     try {
       sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
