@@ -69,8 +69,8 @@ export class StepFrame {
  */
 export function replaceBars(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
-  root.footer = false;
-  root.hasOwnBack = hasBack;
+  // The shop's may have been drawn just before.
+  queueMicrotask(() => Object.assign(root, { footer: false, hasOwnBack: hasBack }));
   const hold = (told: Promise<void>) => {
     const release = () => view.reattach();
     view.detach();
