@@ -281,17 +281,24 @@ test.describe('one-time code', () => {
     await expect(login(page)).toHaveCount(0);
   });
 
-  test('who registers instead is kept from it neither by the code nor by a page that loads anew', async ({ page }) => {
-    await page.goto('/?loginOrRegister=1');
-    await ask(page, '0505550101');
-    await codes(page).first().waitFor();
-    await login(page).getByRole('tab', { name: 'Sign up' }).click();
-    const firstName = login(page).locator('[name=firstName]');
-    await type(firstName, 'Noa');
-    await expect(login(page).locator('code-boxes')).toHaveCount(0);
-    await page.reload();
-    await expect(firstName).toHaveValue('Noa');
-  });
+  for (const when of ['once', 'while'])
+    test(`who registers instead ${when} the code is sent isn’t kept from it, nor by a page that loads anew`, async ({
+      page,
+      demo,
+    }) => {
+      await page.goto('/?loginOrRegister=1');
+      if (when === 'while') demo.delay('/generate-otp-code', 1000);
+      const sent = page.waitForResponse(/generate-otp-code/);
+      await ask(page, '0505550101');
+      if (when === 'once') await codes(page).first().waitFor();
+      await login(page).getByRole('tab', { name: 'Sign up' }).click();
+      const firstName = login(page).locator('[name=firstName]');
+      await type(firstName, 'Noa');
+      await sent;
+      await expect(login(page).locator('code-boxes')).toHaveCount(0);
+      await page.reload();
+      await expect(firstName).toHaveValue('Noa');
+    });
 
   test.describe('in a shop for members only', () => {
     test.use({ retailer: { status: 1 } });

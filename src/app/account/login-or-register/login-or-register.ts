@@ -12,6 +12,7 @@ import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
+import { task } from '../../frame/task';
 import { FormToSend } from '../../frame/widgets/checked';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { AccountDialog } from '../account-dialog';
@@ -43,7 +44,7 @@ interface Tab {
 }
 
 const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
-const { DEFAULT, ENTER_CODE_TO_VALIDATE, ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
+const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL, ENTER_REGISTRATION_FORM } = LOGIN_OR_REGISTER_SCREENS;
 
 /** Lets a shopper log in, with a password or a one-time code, or register. */
 @Component({
@@ -85,12 +86,10 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** Both tabs fill in the same record, so that nothing has to be typed twice. */
   protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
   protected tabs: Tab[] = [];
-  protected tab?: Tab;
   protected readonly views = new LoginViews();
   protected isUserConfirmationLogin = false;
   protected hubData?: HubRetailer;
   showCaptcha = false;
-  protected isSending = false;
 
   protected readonly tabTitle = ({ isRegisterTab }: Tab) =>
     isRegisterTab
@@ -113,6 +112,18 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
     const isRegistering = isRegistration || !!registrationTab || !!this.user.firstName;
     void this.addTabs(!this.views.showSentBefore() && isRegistering);
+  }
+
+  /** The registration is a view of its own; all others belong to the first tab. */
+  protected get tab(): Tab | undefined {
+    const isRegistering = this.views.current === ENTER_REGISTRATION_FORM;
+    return this.tabs.find(({ isRegisterTab }) => isRegisterTab === isRegistering);
+  }
+
+  /** Either tab begins anew: who registers waits for no code any more. */
+  protected set tab(tab: Tab | undefined) {
+    if (tab?.isRegisterTab) this.views.start(ENTER_REGISTRATION_FORM);
+    else this.views.getValidLoginScreenBasedOnBackendConfiguration(this.retailerData().settings);
   }
 
   protected get title(): string {
@@ -138,11 +149,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   protected onTabChanged(): void {
-    if (this.tab?.isRegisterTab) {
-      this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
-      // Who registers waits for no code any more.
-      if (this.views.current === ENTER_CODE_TO_VALIDATE) this.views.show(ENTER_OTP_PHONE_OR_EMAIL);
-    } else if (this.curLoginType === 'default') this.dataLayer.push(EVENTS.VIEW_LOGIN);
+    if (this.tab?.isRegisterTab) this.dataLayer.push(EVENTS.VIEW_SIGN_UP);
+    else if (this.curLoginType === 'default') this.dataLayer.push(EVENTS.VIEW_LOGIN);
   }
 
   protected showLoginWithOtp(): void {
@@ -156,11 +164,6 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   /** A step back through the dialog's views, or out of it. */
   protected readonly back = (): void => {
-    // The second tab lies over the views of the first.
-    if (this.tab?.isRegisterTab && (this.curLoginType === 'otp' || !this.views.isFirst)) {
-      this.tab = this.tabs[0];
-      return;
-    }
     const entry = this.views.takePrevious();
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
@@ -193,8 +196,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     return this.enter(() => this.facebook.login());
   }
 
-  protected async register(): Promise<void> {
-    this.isSending = true;
+  protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
       // The club's own page may close the dialog next, which isn't the shopper's doing.
@@ -202,9 +204,8 @@ export class LoginOrRegisterCtrl implements OnInit {
       offer = await this.welcome.greet(this.retailerData(), this.leadsTo);
       await this.leave('Registration completed successfully', isOpen);
     });
-    this.isSending = false;
     if (isDone && !this.session.isReloading) void offer?.();
-  }
+  });
 
   protected async loggedInByCode(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
@@ -212,9 +213,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     await this.afterLogin.goOn({ state: this.leadsTo.state });
   }
 
-  private async enter(login: () => Promise<unknown>): Promise<void> {
-    if (this.isSending) return;
-    this.isSending = true;
+  protected readonly enter = task(async (login: () => Promise<unknown>) => {
     try {
       await login();
       if (!localStorage.getItem(JUST_REGISTERED_KEY)) this.events.emit('loginForAnalyticServiceProvider');
@@ -229,8 +228,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       }
       this.captcha.formSubmitFailed(this);
     }
-    this.isSending = false;
-  }
+  });
 
   /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
   private async leave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
@@ -250,6 +248,6 @@ export class LoginOrRegisterCtrl implements OnInit {
       !this.isUserConfirmationLogin &&
       (!this.isOrganizationOnly || retailer.settings.registrationDomainsEnabled);
     if (mayRegister) this.tabs.push({ id: 'register_tab', isRegisterTab: true });
-    this.tab = (startsWithRegistration && this.tabs[1]) || this.tabs[0];
+    if (startsWithRegistration && mayRegister) this.tab = this.tabs[1];
   }
 }
