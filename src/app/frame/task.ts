@@ -1,5 +1,3 @@
-import { succeeds } from './succeeds';
-
 /** Some work, called like a function, and how it stands. */
 export type Task<A extends unknown[]> = ((...args: A) => Promise<void>) & { isRunning: boolean; hasFailed: boolean };
 
@@ -18,7 +16,13 @@ export function task<A extends unknown[]>(work: (...args: A) => Promise<unknown>
   const run = async (...args: A) => {
     self.isRunning = true;
     self.hasFailed = false;
-    self.hasFailed = !(await succeeds(work(...args)));
+    try {
+      await work(...args);
+    } catch (failure) {
+      self.hasFailed = true;
+      // Nobody else would hear of a fault in the code.
+      if (failure instanceof TypeError) console.error(failure);
+    }
     self.isRunning = false;
   };
   const self = Object.assign(run, { isRunning: false, hasFailed: false });

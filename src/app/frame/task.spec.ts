@@ -1,0 +1,15 @@
+import { task } from './task';
+
+it.each([
+  ['a refused request', { statusCode: 500 }, 0],
+  ['a fault in the code, which the console tells,', new TypeError('Cannot read'), 1],
+])('%s ends the work', async (_name, failure, told) => {
+  const console = vi.spyOn(globalThis.console, 'error').mockReturnValue();
+  const save = task(() => Promise.reject(failure));
+  const done = save();
+  expect([save.isRunning, save.hasFailed]).toEqual([true, false]);
+  await done;
+  expect([save.isRunning, save.hasFailed]).toEqual([false, true]);
+  expect(console).toHaveBeenCalledTimes(told);
+  console.mockRestore();
+});
