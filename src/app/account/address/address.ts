@@ -12,6 +12,7 @@ import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChangeSettings } from '../change-settings';
 import type { Address } from '../types';
@@ -47,8 +48,6 @@ export class AccountAddress implements OnInit {
   /** The shopper saves the app's form. */
   readonly save = output();
 
-  protected hasFailed = false;
-  protected isSaving = false;
   /** The address as the form began with it. */
   private shownAddress: FormAddress = {};
 
@@ -57,20 +56,15 @@ export class AccountAddress implements OnInit {
   }
 
   /** Begins anew with the shopper's record; also to be called when the personal details were saved. */
-  async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const { addresses } = await this.user.getUserSettings();
-      const address: FormAddress = { ...addresses?.[0] };
-      dropUncheckedPlace(address, this.config.retailer!);
-      // A saved pin has become an address like any other.
-      this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
-      await this.form.load(address, { stored: address, isAccount: true });
-      this.shownAddress = { ...address };
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+  readonly load = task(async () => {
+    const { addresses } = await this.user.getUserSettings();
+    const address: FormAddress = { ...addresses?.[0] };
+    dropUncheckedPlace(address, this.config.retailer!);
+    // A saved pin has become an address like any other.
+    this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
+    await this.form.load(address, { stored: address, isAccount: true });
+    this.shownAddress = { ...address };
+  });
 
   /** What is to be saved. */
   get userAdress(): Address {
@@ -89,21 +83,14 @@ export class AccountAddress implements OnInit {
     return !isSameAddress(this.form.address, this.shownAddress);
   }
 
-  protected async saveAddress(): Promise<void> {
-    if (!this.isChanged) return;
-    this.isSaving = true;
-    try {
-      if (!(await this.isRight()) || !(await this.isFound())) return;
-      const addresses = [this.userAdress];
-      await this.changes.save({ addresses }, { addresses });
-      forgetTypedTexts();
-      await this.load();
-    } catch {
-      // The failure has been told. What was typed stays, to be sent again.
-    } finally {
-      this.isSaving = false;
-    }
-  }
+  /** What was typed stays after a failure, to be sent again. */
+  protected readonly saveAddress = task(async () => {
+    if (!this.isChanged || !(await this.isRight()) || !(await this.isFound())) return;
+    const addresses = [this.userAdress];
+    await this.changes.save({ addresses }, { addresses });
+    forgetTypedTexts();
+    await this.load();
+  });
 
   /** It is filled in; else the shopper is led to what is wrong with it. */
   async isRight(): Promise<boolean> {
@@ -133,7 +120,7 @@ export class AccountAddress implements OnInit {
 
   private async takePin(): Promise<void> {
     const pinned = tryParseJson<MapAddress | null>(this.addressDetails(), null);
-    if (!pinned || this.hasFailed) return;
+    if (!pinned || this.load.hasFailed) return;
     await this.form.place.pin(pinned);
     this.pinned.emit();
     setTimeout(() => this.element.scrollIntoView({ behavior: 'smooth', block: 'start' }));

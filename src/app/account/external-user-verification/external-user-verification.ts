@@ -3,6 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { Registration } from '../registration';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { staying } from '../../frame/staying';
+import { task } from '../../frame/task';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
@@ -24,19 +25,16 @@ export class ExternalUserVerificationCtrl {
   readonly checkEmailResponse = input.required<InvitedUser>();
 
   protected phone = '';
-  protected isSending = false;
 
   protected readonly isPhone = (phone: string) => (isAnyPhone(phone) ? translate('Invalid phone number') : undefined);
   protected readonly close = () => void this.urlDialogs.backClose();
 
-  protected async submit(code: string, email: string, form: FormToSend): Promise<void> {
-    this.isSending = true;
+  protected readonly submit = task(async (code: string, email: string, form: FormToSend) => {
     const phoneError = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
-    this.isSending = false;
     if (phoneError) return form.refuse('phoneNumber', phoneError);
     this.registration.externalUserCode = code;
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };
     setTimeout(() => this.urlDialogs.setDialogParams(registration).catch(() => undefined));
-  }
+  });
 }

@@ -7,6 +7,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { staying } from '../../frame/staying';
+import { task } from '../../frame/task';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
@@ -42,7 +43,6 @@ export class ForgottenPasswordCtrl {
   /** The code is on its way, or here: the form for the new password shows. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
-  protected isSending = false;
 
   protected readonly isCode = filled('Reset code');
 
@@ -65,9 +65,8 @@ export class ForgottenPasswordCtrl {
     return this.isUnified ? 30 : Infinity;
   }
 
-  protected async sendEmail(): Promise<void> {
+  protected readonly sendEmail = task(async () => {
     const { email } = this;
-    this.isSending = true;
     this.session.emailForReActivation = email;
     const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
     // Whether it worked isn't told: it would say whose address has an account. That nothing was asked is another matter.
@@ -75,25 +74,18 @@ export class ForgottenPasswordCtrl {
       () => undefined,
       (error: RequestError) => error,
     );
-    this.isSending = false;
     if (failure && !failure.statusCode) return void this.design.alert('No Internet connection');
     this.isSendEmail = true;
     const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
     await this.design.dialog({ load, focusOnOpen: false }).catch(() => undefined);
-  }
+  });
 
-  protected async resetPassword(): Promise<void> {
+  protected readonly resetPassword = task(async () => {
     const { email } = this;
     const resetCode = this.resetCode.trim();
     const { password } = this.chosen;
-    this.isSending = true;
-    try {
-      await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
-      await this.staying(this.session.login(email, password));
-      await this.state.go('app.home', {}, { location: 'replace' });
-    } catch {
-      // The shopper has been told why.
-    }
-    this.isSending = false;
-  }
+    await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
+    await this.staying(this.session.login(email, password));
+    await this.state.go('app.home', {}, { location: 'replace' });
+  });
 }

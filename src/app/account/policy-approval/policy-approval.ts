@@ -4,6 +4,7 @@ import { Api } from '../../frame/api/api';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
 import { OwnWindow } from '../own-window';
 
 /** Asks for consent to the terms and the privacy policy. */
@@ -21,21 +22,14 @@ export class PolicyApproval {
 
   protected policyApproval = false;
   protected showError = false;
-  protected isSending = false;
 
   protected readonly close = () => this.dialog.hide();
 
-  protected async submit(): Promise<void> {
+  protected readonly submit = task(async () => {
     this.showError = !this.policyApproval;
     if (this.showError) return;
-    this.isSending = true;
-    try {
-      const url = `/retailers/:rid/users/${this.userId()}`;
-      await this.api.request({ method: 'PATCH', url, data: { policyApproval: true } });
-      this.close();
-    } catch {
-      // The central alert has said why; the shopper may send again.
-      this.isSending = false;
-    }
-  }
+    const url = `/retailers/:rid/users/${this.userId()}`;
+    await this.api.request({ method: 'PATCH', url, data: { policyApproval: true } });
+    this.close();
+  });
 }

@@ -9,6 +9,7 @@ import { Events } from '../../../frame/events';
 import { WrittenPipe } from '../../../frame/filters/dates';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
 import { keepDraft } from '../../draft';
@@ -34,9 +35,7 @@ export class CustomerService implements OnInit {
 
   /** The request that is being written. */
   protected contactUs: string = keepDraft('request', () => ({ text: this.contactUs })).text ?? '';
-  protected isSending = false;
   protected tickets?: Ticket[];
-  protected hasFailed = false;
   private openId?: number;
   /** Comments that are being written or couldn't be sent, by ticket. */
   private readonly drafts = new Map<number, Draft>();
@@ -47,14 +46,9 @@ export class CustomerService implements OnInit {
     void this.loadTickets();
   }
 
-  protected async loadTickets(getLastData?: true): Promise<void> {
-    this.hasFailed = false;
-    try {
-      this.tickets = await this.service.getUserTickets(getLastData);
-    } catch {
-      this.hasFailed = !this.tickets;
-    }
-  }
+  protected readonly loadTickets = task(async (getLastData?: true) => {
+    this.tickets = await this.service.getUserTickets(getLastData);
+  });
 
   protected isOpen({ id }: Ticket): boolean {
     return this.tickets!.length === 1 || this.openId === id;
@@ -80,11 +74,10 @@ export class CustomerService implements OnInit {
     };
   }
 
-  protected async sendTicket(): Promise<void> {
+  protected readonly sendTicket = task(async () => {
     if (!this.chosen.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
-    this.isSending = true;
     const { id: userId, email = '', phones } = this.user();
     const name = fullName(this.user());
     const data = {
@@ -101,8 +94,7 @@ export class CustomerService implements OnInit {
       void this.design.alert('Your message was sent successfully');
       await this.loadTickets(true);
     }
-    this.isSending = false;
-  }
+  });
 
   protected async createNewTicket(ticket: Ticket): Promise<void> {
     if (this.commenting.has(ticket.id)) return;
