@@ -14,6 +14,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { productName } from '../../../product/filters';
 import { isBeingReceived } from '../../amounts';
@@ -53,9 +54,6 @@ export class SingleOrderHistoryCtrl implements OnInit {
   protected itemsCount = 0;
   protected hasFailed = false;
   protected isChanged = false;
-  /** Whether the order can be edited. */
-  protected isAsking = false;
-  protected isImporting = false;
   protected readonly CANCELLED = ORDER_STATUSES.CANCELLED;
   protected readonly slotText = shortSlotText;
   protected readonly showReceivedOrderData = isBeingReceived;
@@ -103,22 +101,14 @@ export class SingleOrderHistoryCtrl implements OnInit {
     this.orders.cancelOrder(this.order!).catch(() => undefined);
   }
 
-  protected async editOrder(): Promise<void> {
+  protected readonly editOrder = task(async () => {
     const order = this.order!;
-    this.isAsking = true;
     const mayEdit = await this.check.mayEdit(order, this.staying);
-    this.isAsking = false;
-    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
-  }
-
-  protected async importOrderToShoppingList(): Promise<void> {
-    this.isImporting = true;
-    await this.importLines();
-    this.isImporting = false;
-  }
+    if (mayEdit) this.orders.editOrderDialog(order).catch(() => undefined);
+  });
 
   /** Its products go to a list, once each has all that the shop must know of it. */
-  private async importLines(): Promise<void> {
+  protected readonly importOrderToShoppingList = task(async () => {
     const lines = (this.order!.lines ?? []).filter(fitsList);
     const unclear = lines.filter(lacksProperty).map(({ product }) => translate(productName(product)));
     if (unclear.length) {
@@ -127,11 +117,10 @@ export class SingleOrderHistoryCtrl implements OnInit {
       if (wantsToChoose) this.state.go('app.singleOrder', { oid: this.orderId });
       return;
     }
-    const answer = await this.staying(this.shoppingList.getLists()).catch(() => undefined);
-    if (!answer) return;
+    const { shopLists: shoppingLists } = await this.staying(this.shoppingList.getLists());
     let active: NewLine[] | undefined;
     const inputs = {
-      shoppingLists: answer.shopLists,
+      shoppingLists,
       create: (name: string) => this.shoppingList.create(name),
       // A second try doesn't tell again what isn't sold any more.
       add: (listId: number) =>
@@ -144,7 +133,7 @@ export class SingleOrderHistoryCtrl implements OnInit {
     // What went wrong is said above it.
     const isDone = await this.design.dialog({ load, inputs, multiple: true, focusOnOpen: false }).catch(() => false);
     if (isDone) await this.design.alert('Your shopping list was updated');
-  }
+  });
 }
 
 /** What of an order can stand on a list: no free texts, and nothing that came in the place of something else. */

@@ -18,6 +18,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { givingWayTo } from '../../../frame/routing/giving-way';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -50,7 +51,6 @@ export class SingleOrderItemCtrl implements OnInit {
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
   protected hasFailed = false;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
-  protected isImporting = false;
   protected readonly slotText = shortSlotText;
 
   ngOnInit(): void {
@@ -117,7 +117,7 @@ export class SingleOrderItemCtrl implements OnInit {
     item.quantity = stepped(item, direction);
   }
 
-  protected async importOrderToCart(): Promise<void> {
+  protected readonly importOrderToCart = task(async () => {
     const { selected: lines } = this;
     if (!lines.length) return this.design.alert('No products were selected');
     const show = (item: ListItem) => {
@@ -125,8 +125,6 @@ export class SingleOrderItemCtrl implements OnInit {
       for (const rows of this.rows()) void rows.show(line);
     };
     if (!(await haveProperties(lines, productName, this.design, [{ show }]))) return;
-    this.isImporting = true;
     await this.linesImport.addAndOpenCart(lines.map(toCartLine), SOURCES.ORDER, this.destroyRef);
-    this.isImporting = false;
-  }
+  });
 }

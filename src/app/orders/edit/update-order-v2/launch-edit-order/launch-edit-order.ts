@@ -7,6 +7,7 @@ import { getTextByLangAndReplaceParams } from '../../../../frame/filters/retaile
 import { display } from '../../../../frame/filters/display';
 import { translate } from '../../../../frame/filters/translate';
 import { QvIcon } from '../../../../frame/icons/icon';
+import { task } from '../../../../frame/task';
 import { LoadFailed } from '../../../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../edit-policy';
 import { Orders } from '../../../orders';
@@ -30,7 +31,6 @@ export class LaunchEditOrderCtrl implements OnInit {
   protected readonly popup = display.retailer?.settings?.changeTimeSlot?.orderUpdatePopup ?? {};
 
   protected order?: Order;
-  protected hasFailed = false;
   protected isUpdateSlotDisabled = false;
   protected readonly close = () => void this.dialog.close();
 
@@ -38,15 +38,11 @@ export class LaunchEditOrderCtrl implements OnInit {
     void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    const order = await this.orders
-      .getOrderDetails(this.dialog.orderId(), { fireAndForgot: true })
-      .catch(() => undefined);
-    this.hasFailed = !order;
-    this.isUpdateSlotDisabled = !!order && !checkCanUpdateTimeSlot(order);
+  protected readonly load = task(async () => {
+    const order = await this.orders.getOrderDetails(this.dialog.orderId(), { fireAndForgot: true });
+    this.isUpdateSlotDisabled = !checkCanUpdateTimeSlot(order);
     this.order = order;
-  }
+  });
 
   protected get isDelivery(): boolean {
     return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
