@@ -20,6 +20,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import { succeeds } from '../../frame/succeeds';
+import { task } from '../../frame/task';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
@@ -101,7 +102,6 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected loggedIn = !!this.session.getUserLoginData();
   /** An account for the shop comes with the membership. */
   protected isNewShopper = false;
-  protected isSending = false;
   /** Who is a member already sees no form, not even for a moment. */
   protected isReading = false;
   private reloadLater?: () => void;
@@ -118,7 +118,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     // From the second form back to the first.
     const back = () => {
       if (this.showsClubForm || this.isMember) return false;
-      if (!this.isSending) this.registrationLevel = LEVELS.LOYALTY;
+      if (!this.register.isRunning) this.registrationLevel = LEVELS.LOYALTY;
       return true;
     };
     root.preventHistoryBack = back;
@@ -129,7 +129,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     });
     // Who came as a guest may have an account after all.
     const follow = () => {
-      if (this.isSending) return;
+      if (this.register.isRunning) return;
       this.loggedIn = true;
       this.registrationLevel = LEVELS.LOYALTY;
       void this.open();
@@ -180,12 +180,11 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected async next(level: Level): Promise<void> {
     this.registrationLevel = level;
     if (level !== LEVELS.REGISTER) return;
-    this.isSending = true;
-    await this.register().catch(() => this.captcha.renew());
-    this.isSending = false;
+    await this.register();
+    if (this.register.hasFailed) this.captcha.renew();
   }
 
-  private async register(): Promise<void> {
+  protected readonly register = task(async () => {
     const { birthDate, ...rest } = this.registerData;
     this.isNewShopper = !this.loggedIn;
     const ofUser = this.loggedIn ? 'users/:uid/' : '';
@@ -211,7 +210,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     await this.state.go('app.premiumLoyaltyClub', params).catch(() => undefined);
     // That page knows the shopper as they were before.
     this.reloader.reload();
-  }
+  });
 
   private async logIn(): Promise<void> {
     const { email = '', password = '' } = this.registerData;

@@ -9,6 +9,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { getTextByLangAndReplaceParams } from '../../frame/filters/retailer-text';
 import { Links } from '../../frame/routing/links';
+import { task } from '../../frame/task';
 import { Coupons } from '../coupons';
 import { LOYALTY_PAGE_METHODS } from '../enums';
 import { ClubPage, Loyalty, clubPageOf } from '../loyalty';
@@ -55,13 +56,10 @@ export class PremiumPage {
   /** Known only by the link that led here. */
   isOneTimeUser = false;
   userPoints?: number;
-  isReadingPoints = false;
   /** Nothing while they are on their way. */
   personalCoupons?: UserCoupon[];
   /** The points have just been redeemed. */
   showAnimation = false;
-  /** A redemption is on its way, or being taken back. */
-  isBusy = false;
   private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
@@ -88,10 +86,7 @@ export class PremiumPage {
     const isMember = !!membership && !!this.loyaltyClub;
     this.personalCoupons = isMember ? undefined : [];
     if (!isMember) return;
-    this.isReadingPoints = true;
-    this.readPoints(membership)
-      .catch(() => undefined)
-      .finally(() => (this.isReadingPoints = false));
+    void this.readPoints(membership);
     this.history = undefined;
     this.readHistory(membership).catch(() => undefined);
     this.coupons.get({}, { fireAndForgot: true }).then(
@@ -244,13 +239,8 @@ export class PremiumPage {
     return this.destroyRef.destroyed ? undefined : answer;
   }
 
-  /** One at a time. Who doesn't know whether it worked looks it up. */
-  private async change(make: () => Promise<void>): Promise<void> {
-    if (this.isBusy) return;
-    this.isBusy = true;
-    await make().catch(() => this.readShopper());
-    this.isBusy = false;
-  }
+  /** Redeems points, or takes that back. Who doesn't know whether it worked looks it up. */
+  readonly change = task((make: () => Promise<void>) => make().catch(() => this.readShopper()));
 
   private animate(): void {
     clearTimeout(this.timer);
@@ -262,12 +252,12 @@ export class PremiumPage {
     if (this.session.getUserLoginData()) await this.user.getUserSettings(true).catch(() => undefined);
   }
 
-  private async readPoints({ id }: UserLoyaltyClub): Promise<void> {
+  readonly readPoints = task(async ({ id }: UserLoyaltyClub) => {
     const { points, token } = await this.loyalty.getUserCashbackPoints(id, this.pointsDecimals);
     this.userPoints = Number(points) || 0;
     this.userPointsToken = token;
     if (this.isUsedPoints) this.animate();
-  }
+  });
 
   /** Once, unless that failed. */
   private readHistory({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
