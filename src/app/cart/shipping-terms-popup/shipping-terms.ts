@@ -5,6 +5,7 @@ import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
 import { Cart } from '../cart';
 import type { Terms } from './shipping-terms-popup';
 
@@ -32,7 +33,7 @@ import type { Terms } from './shipping-terms-popup';
         </label>
       }
       <p class="problem" role="alert">{{ problem | translate }}</p>
-      <button type="button" class="button" actions [attr.aria-busy]="isSending" (click)="check()">
+      <button type="button" class="button" actions [attr.aria-busy]="check.isRunning" (click)="check()">
         <span>{{ 'Ok' | translate }}</span>
       </button>
       <button type="button" class="button second" actions (click)="dialog.hide(false)">
@@ -65,9 +66,8 @@ export class ShippingTerms {
   protected readonly marked: boolean[] = [];
   protected problem = '';
   protected isTried = false;
-  protected isSending = false;
 
-  protected async check(): Promise<void> {
+  protected readonly check = task(async () => {
     const { title, description, conditions } = this.terms();
     const unticked = this.boxes().find((_, index) => !this.marked[index]);
     this.problem = unticked ? 'All conditions must be marked in order to complete the order' : '';
@@ -75,7 +75,6 @@ export class ShippingTerms {
     if (unticked) return unticked.nativeElement.focus();
     const labels = [title, description, ...conditions].flatMap(term => term?.id ?? []);
     const params = { cartId: this.cart.serverCartId ?? 0, languageId: this.config.language.id, labels };
-    this.isSending = true;
     try {
       const request = { method: 'PATCH', url: '/v2/retailers/:rid/delivery', params } as const;
       await this.api.request(request, { fireAndForgot: true });
@@ -83,6 +82,5 @@ export class ShippingTerms {
     } catch {
       this.problem = whatFailed();
     }
-    this.isSending = false;
-  }
+  });
 }

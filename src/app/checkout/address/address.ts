@@ -17,6 +17,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
@@ -51,9 +52,6 @@ export class CheckoutAddressCtrl {
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
-  /** What is asked of the address couldn't be found out. */
-  protected hasFailed = false;
-  protected isLoadingPoints = false;
 
   constructor() {
     this.fillIn();
@@ -68,29 +66,22 @@ export class CheckoutAddressCtrl {
     void this.cart.save();
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    const stored = this.user.settings.addresses?.[0];
-    try {
-      await this.form.load(this.details, { stored });
-      const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
-      if (pinned) await this.form.place.pin(pinned);
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+  /** Finds out what is asked of the address. */
+  protected readonly load = task(async () => {
+    await this.form.load(this.details, { stored: this.user.settings.addresses?.[0] });
+    const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
+    if (pinned) await this.form.place.pin(pinned);
+  });
 
   /** The places of a pickup couldn't be had when the checkout began. */
   protected get arePointsMissing(): boolean {
     return !this.draft.timesDetails?.branchArea && !this.delivery.first;
   }
 
-  protected async loadPoints(): Promise<void> {
-    this.isLoadingPoints = true;
-    await this.delivery.findPoints().catch(() => undefined);
-    this.isLoadingPoints = false;
+  protected readonly loadPoints = task(async () => {
+    await this.delivery.findPoints();
     if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
-  }
+  });
 
   private findKnown(): AddressDetails {
     const { addresses = [] } = this.user.settings;

@@ -16,6 +16,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { staying } from '../../frame/staying';
+import { task } from '../../frame/task';
 import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Orders } from '../../orders/orders';
@@ -64,7 +65,6 @@ export class ExternalCheckoutFinishCtrl {
   protected initiated = false;
   /** The back end hasn't said what became of the payment. */
   protected hasFailed = false;
-  protected isResuming = false;
 
   constructor() {
     this.destroyRef.onDestroy(() => {
@@ -91,9 +91,8 @@ export class ExternalCheckoutFinishCtrl {
   }
 
   /** Back to the payment. */
-  protected async continueCheckout(): Promise<void> {
+  protected readonly continueCheckout = task(async () => {
     const options = this.checkoutData!.request!.options!;
-    this.isResuming = true;
     try {
       // Nobody pays twice.
       if (this.isOpen && (await this.hasNews())) return;
@@ -109,10 +108,8 @@ export class ExternalCheckoutFinishCtrl {
     } catch (failure) {
       // The shopper can try again, unless they have gone elsewhere.
       if (!this.destroyRef.destroyed) void this.design.alert(whatFailed((failure as RequestError).statusCode));
-    } finally {
-      this.isResuming = false;
     }
-  }
+  });
 
   protected async load(): Promise<void> {
     const { config, external } = this;

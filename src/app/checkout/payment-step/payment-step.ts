@@ -2,6 +2,7 @@ import { Component, inject, viewChild } from '@angular/core';
 import { ORGANIZATION_TYPES } from '../../account/enums';
 import { User } from '../../account/user';
 import { DELIVERY_TYPES } from '../../areas/enums';
+import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PaymentChooser } from '../../payments/payment-chooser/payment-chooser';
 import type { PaymentDetails } from '../../payments/types';
@@ -15,7 +16,7 @@ import { hasTime } from '../times/slots';
   selector: 'checkout-payment',
   imports: [LoadFailed, PaymentChooser],
   template: `
-    @if (hasFailed) {
+    @if (load.hasFailed) {
       <load-failed (retry)="load()" />
     } @else if (isKnown) {
       <payment-chooser
@@ -33,7 +34,6 @@ export class CheckoutPaymentCtrl {
   protected readonly details: PaymentDetails = (this.draft.paymentDetails ??= {});
   /** The shopper's cards are. */
   protected isKnown = false;
-  protected hasFailed = false;
   /** Nothing can be paid for the shopper's organisation. */
   private isInactive = false;
   private readonly chooser = viewChild(PaymentChooser);
@@ -44,17 +44,12 @@ export class CheckoutPaymentCtrl {
     else void steps.goTo(STEPS.TIMES, { isCorrection: true });
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const { organization } = await this.user.getKnownUserSettings();
-      this.isKnown = true;
-      const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
-      this.isInactive = !!isOrganization && !organization.isActive;
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+  protected readonly load = task(async () => {
+    const { organization } = await this.user.getKnownUserSettings();
+    this.isKnown = true;
+    const isOrganization = organization && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
+    this.isInactive = !!isOrganization && !organization.isActive;
+  });
 
   protected get deliveryTypeId() {
     const { DELIVERY, PICKUP } = DELIVERY_TYPES;

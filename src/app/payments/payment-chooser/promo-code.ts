@@ -6,6 +6,7 @@ import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
 import { painted } from '../../frame/painted';
+import { task } from '../../frame/task';
 import type { InvitePromotion, PaymentDetails } from '../types';
 
 /** Takes the code of a promotion to which the shopper was invited. */
@@ -39,7 +40,7 @@ import type { InvitePromotion, PaymentDetails } from '../types';
             <small class="problem" role="alert">{{ promoCodeErr | translate }}</small>
           }
         </label>
-        <button class="button second" [attr.aria-busy]="isAsking">{{ 'Add' | translate }}</button>
+        <button class="button second" [attr.aria-busy]="addPromoCode.isRunning">{{ 'Add' | translate }}</button>
       </form>
     }
   `,
@@ -71,12 +72,10 @@ export class PromoCode {
   readonly details = input.required<PaymentDetails>();
   protected promoCode = '';
   protected promoCodeErr?: string;
-  protected isAsking = false;
 
-  protected async addPromoCode(field: HTMLElement): Promise<void> {
+  protected readonly addPromoCode = task(async (field: HTMLElement) => {
     const promoCode = this.promoCode.trim();
     if (!promoCode) return;
-    this.isAsking = true;
     this.promoCodeErr = undefined;
     try {
       const { promotion } = await this.api.request<{ promotion: Promotion }>(
@@ -97,10 +96,8 @@ export class PromoCode {
       await painted();
       field.focus();
       field.scrollIntoView({ block: 'center' });
-    } finally {
-      this.isAsking = false;
     }
-  }
+  });
 }
 
 interface Promotion extends Pick<InvitePromotion, 'promotionId' | 'inviteId'> {

@@ -1,6 +1,7 @@
 import { Component, inject, viewChild } from '@angular/core';
 import { User } from '../../../account/user';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PAYMENT_METHODS } from '../../../payments/methods';
 import { PaymentChooser } from '../../../payments/payment-chooser/payment-chooser';
@@ -15,7 +16,7 @@ import { SignIn } from './sign-in';
   selector: 'qv-update-payment',
   imports: [LoadFailed, PaymentChooser],
   template: `
-    @if (hasFailed) {
+    @if (load.hasFailed) {
       <load-failed (retry)="load()" />
     } @else if (isKnown && draft.order) {
       <payment-chooser
@@ -36,7 +37,6 @@ export class UpdateOrderPaymentCtrl {
   private readonly user = inject(User);
   /** The shopper's cards are. */
   protected isKnown = false;
-  protected hasFailed = false;
   private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
@@ -48,19 +48,14 @@ export class UpdateOrderPaymentCtrl {
     if (steps.checkOrder()) void this.load();
   }
 
-  protected async load(): Promise<void> {
+  protected readonly load = task(async () => {
     const { draft, steps } = this;
-    this.hasFailed = false;
-    try {
-      const user = await (draft.isEdit ? this.user.getKnownUserSettings() : this.signIn.of(draft.order!));
-      if (!user) return;
-      if (user.isCreditCustomer) return this.payOnCredit();
-      this.isKnown = true;
-      steps.begin({ name: 'Payment', back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
-    } catch {
-      this.hasFailed = true;
-    }
-  }
+    const user = await (draft.isEdit ? this.user.getKnownUserSettings() : this.signIn.of(draft.order!));
+    if (!user) return;
+    if (user.isCreditCustomer) return this.payOnCredit();
+    this.isKnown = true;
+    steps.begin({ name: 'Payment', back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
+  });
 
   /** There is nothing to choose, nor to come back to. */
   private payOnCredit(): Promise<void> {

@@ -7,6 +7,7 @@ import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { task } from '../../../frame/task';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
 import { leftToPay } from '../../gift-cards';
@@ -47,7 +48,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
           id="add_voucher"
           type="button"
           class="button second"
-          [attr.aria-busy]="isAdding"
+          [attr.aria-busy]="addTavPlusCard.isRunning"
           (click)="addTavPlusCard()"
         >
           {{ 'Add voucher' | translate }}
@@ -79,7 +80,6 @@ export class VoucherPayment {
   readonly details = input.required<PaymentDetails>();
   /** Why the shopper couldn't go on. */
   readonly missing = input<ValidationResult>();
-  protected isAdding = false;
 
   protected get problem(): string | undefined {
     const { amount } = this.details().tavPlusCard ?? {};
@@ -93,12 +93,10 @@ export class VoucherPayment {
     return Math.max(0, roundCurrency(left - Math.max(0, this.details().tavPlusCard?.amount ?? 0)));
   }
 
-  protected async addTavPlusCard(): Promise<void> {
-    this.isAdding = true;
+  protected readonly addTavPlusCard = task(async () => {
     const voucher = await this.payments
       .addGiftCard(PAYMENT_METHODS.ID_BY_NAME[this.details().paymentMethod!])
       .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
-    this.isAdding = false;
     if (!voucher) return;
     const fault = voucherFault(voucher);
     if (fault) {
@@ -111,7 +109,7 @@ export class VoucherPayment {
     const { balance, token, lastFourDigits } = voucher;
     details.tavPlusCard = { balance, token, lastFourDigits };
     details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
-  }
+  });
 
   protected openTavPlusExampleDialog(): void {
     const load = () =>
