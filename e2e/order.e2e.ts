@@ -58,6 +58,17 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page).toHaveURL('/');
 });
 
+test('the cart shows after an order what another device has put into the next one', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  await next(page).click();
+  await place(page).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await shopWithRice(page, demo);
+  await page.getByRole('link', { name: /^Cart/ }).first().click();
+  await expect(page.locator('cart-line')).toContainText('Basmati rice');
+});
+
 test('a reload between the order’s answer and its screen still ends in the thanks', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();

@@ -47,5 +47,7 @@ export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities']): 
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? notOrdered(cart, quantities) : [];
   cart.clear(true).catch(() => undefined);
-  if (more.length) cart.addLines(more).catch(console.error);
+  if (!more.length) return;
+  cart.bringFee();
+  cart.addLines(more).catch(console.error);
 }

@@ -140,8 +140,12 @@ export class CartCtrl implements OnInit {
     });
     const updated = events.next('cart.update.complete');
     const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, transition => {
-      // Whoever has been elsewhere has read that the order was updated.
-      if (transition.from().name !== 'app.cart') this.updateOrder = false;
+      if (transition.from().name !== 'app.cart') {
+        // Whoever has been elsewhere has read that the order was updated.
+        this.updateOrder = false;
+        // The cart stays open behind the checkout, and another device may have filled it meanwhile.
+        this.cart.init().catch(() => undefined);
+      }
       this.keepSlot();
       this.open();
       void updated.then(() => this.countVisit());
