@@ -5,6 +5,7 @@ import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
 import { QvIcon } from '../../frame/icons/icon';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { TypedAs } from '../../frame/widgets/typed-as';
@@ -35,7 +36,6 @@ export class SeniorCitizenVerification {
   /** One record for good: it says when the check has succeeded. */
   readonly userData = input.required<UserSettings>();
   protected idNumber = '';
-  protected processing = false;
   protected readonly isId = (id: string) =>
     /^\d{9}$/.test(id) ? undefined : translate(id ? 'Invalid id' : 'Please enter your id');
 
@@ -43,15 +43,9 @@ export class SeniorCitizenVerification {
     return this.config.retailer?.seniorCitizenTexts?.[part]?.[this.config.language.id] || translate(fallback);
   }
 
-  protected async check(): Promise<void> {
-    this.processing = true;
-    try {
-      const url = '/v2/retailers/:rid/users/:uid/_verify-senior-citizen';
-      await this.api.request({ method: 'POST', url, data: { idNumber: this.idNumber } });
-      await this.user.getUserSettings(true);
-    } catch {
-      // The shopper has been told why, and may type it anew.
-    }
-    this.processing = false;
-  }
+  protected readonly check = task(async () => {
+    const url = '/v2/retailers/:rid/users/:uid/_verify-senior-citizen';
+    await this.api.request({ method: 'POST', url, data: { idNumber: this.idNumber } });
+    await this.user.getUserSettings(true);
+  });
 }

@@ -6,6 +6,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
 import { expectedTotal } from '../amounts';
 import { EditedCart } from '../edit/edited-cart';
 import { slotText } from '../slot-text';
@@ -30,26 +31,19 @@ export class CancelOrder {
   /** Cancels it on the back end. */
   readonly cancel = input.required<() => Promise<void>>();
   protected orderCancelled = false;
-  protected inProgress = false;
   protected readonly slotText = slotText;
   protected readonly total = expectedTotal;
 
-  protected async cancelOrder(): Promise<void> {
-    this.inProgress = true;
-    try {
-      await this.cancel()();
-      this.orderCancelled = true;
-      // The pressed button goes, and what stands here now is to be read.
-      this.element.closest<HTMLElement>('[role=dialog]')?.focus();
-      // What the shopper puts into the cart from now on is for another order.
-      void this.carts.endOf(this.order().id);
-      // So are the credit and the points that it had taken.
-      this.user.getUserSettings(true, { fireAndForgot: true }).catch(() => undefined);
-    } catch {
-      // The shopper has been told why, and may try again.
-    }
-    this.inProgress = false;
-  }
+  protected readonly cancelOrder = task(async () => {
+    await this.cancel()();
+    this.orderCancelled = true;
+    // The pressed button goes, and what stands here now is to be read.
+    this.element.closest<HTMLElement>('[role=dialog]')?.focus();
+    // What the shopper puts into the cart from now on is for another order.
+    void this.carts.endOf(this.order().id);
+    // So are the credit and the points that it had taken.
+    this.user.getUserSettings(true, { fireAndForgot: true }).catch(() => undefined);
+  });
 
   protected get heading(): string {
     return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel order', '?');
