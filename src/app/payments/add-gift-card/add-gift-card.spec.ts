@@ -120,6 +120,19 @@ it('what is found out of a card doesn’t hold for a number typed meanwhile, and
   expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
 });
 
+it('a card without an answer keeps nobody from another', async () => {
+  const { press, type, isOffered, element, getGiftCardBalance } = open();
+  getGiftCardBalance.mockReturnValueOnce(new Promise(() => undefined));
+  await press('BUYME');
+  await type('[name=number]', '1050');
+  await press('Check');
+  await type('[name=number]', '1060');
+  await press('Check');
+  expect(isOffered('Redeem')).toBe(true);
+  await press('Max Gift Card');
+  expect(element.textContent).toContain('150.00');
+});
+
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
 it('nobody goes on past a card that only has to be redeemed yet, unless they fold it away', async () => {

@@ -38,6 +38,8 @@ interface Entry {
   queryTransId?: string;
   errorMessage?: string;
   isCvvMissing?: boolean;
+  /** What is on it is being asked. */
+  isBusy?: boolean;
 }
 
 /**
@@ -70,7 +72,6 @@ export class AddGiftCardCtrl implements OnInit {
   protected selectedGiftCard?: PaymentMethodId;
   /** Whose legal text is open. */
   protected expanded?: PaymentMethodId;
-  protected isBusy = false;
   private readonly removed: GiftCards = {};
 
   ngOnInit(): void {
@@ -140,9 +141,9 @@ export class AddGiftCardCtrl implements OnInit {
 
   protected async checkGiftCard({ paymentMethodId: id, isCvvRequired }: (typeof this.cards)[number]): Promise<void> {
     const entry = this.entry(id);
-    if (this.isBusy || !entry.number || (isCvvRequired && !entry.cvv)) return;
+    if (entry.isBusy || !entry.number || (isCvvRequired && !entry.cvv)) return;
     entry.errorMessage = undefined;
-    this.isBusy = true;
+    entry.isBusy = true;
     try {
       const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
@@ -151,7 +152,7 @@ export class AddGiftCardCtrl implements OnInit {
     } catch (failure) {
       entry.errorMessage = isOutage(failure) ? 'could_not_load_balance_error_message' : 'gift_card_error_message';
     } finally {
-      this.isBusy = false;
+      entry.isBusy = false;
     }
   }
 
@@ -201,8 +202,8 @@ export class AddGiftCardCtrl implements OnInit {
   /** The provider's own page takes the card. */
   private async showAddCardDialog(id: PaymentMethodId): Promise<void> {
     const entry = this.entry(id);
-    if (this.isBusy || entry.token || this.redeemed[id] || !this.balanceToBePayed) return;
-    this.isBusy = true;
+    if (entry.isBusy || entry.token || this.redeemed[id] || !this.balanceToBePayed) return;
+    entry.isBusy = true;
     entry.errorMessage = undefined;
     try {
       const options = await this.stored.askBillingAddress(this.addressDetails());
@@ -222,7 +223,7 @@ export class AddGiftCardCtrl implements OnInit {
       // Without a reason the shopper thought better of it.
       if (failure) entry.errorMessage = 'gift_card_error_message';
     } finally {
-      this.isBusy = false;
+      entry.isBusy = false;
       if (!entry.token && !entry.errorMessage) this.selectedGiftCard = undefined;
     }
   }
