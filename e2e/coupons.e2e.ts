@@ -1,4 +1,4 @@
-import { cart, expect, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
+import { cart, expect, hold, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
 
 test('a coupon is clipped, waits for its products in the cart, and gives what it says', async ({ page, demo }) => {
   await shopWithRice(page, demo, 504);
@@ -78,6 +78,21 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');
   await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
 });
+
+for (const path of ['/cart', '/coupons']) {
+  test(`the code that is typed while another is looked up stays, at ${path}`, async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto(path);
+    const field = page.locator('[name=coupon], [name=code]');
+    const answer = await hold(page, /isCoupon/);
+    await type(field, 'COFFEE25');
+    await field.press('Enter');
+    await type(field, 'SUMMER');
+    await answer();
+    await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+    await expect(field).toHaveValue('SUMMER');
+  });
+}
 
 test.describe('in the older design of promotions', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });

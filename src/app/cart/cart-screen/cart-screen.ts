@@ -243,7 +243,10 @@ export class CartCtrl implements OnInit {
   }
 
   protected async addCouponToCart(): Promise<void> {
-    if (await this.cart.addCoupon(this.couponCode, 'Cart Summary')) this.couponCode = '';
+    const { couponCode } = this;
+    const isDone = await this.cart.addCoupon(couponCode, 'Cart Summary');
+    // The next one may have been typed meanwhile.
+    if (isDone && couponCode === this.couponCode) this.couponCode = '';
   }
 
   protected goToClub(): void {

@@ -96,7 +96,10 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   }
 
   protected async addCouponToCart(): Promise<void> {
-    if (await this.cart.addCoupon(this.couponCode, 'My Coupon')) this.couponCode = '';
+    const { couponCode } = this;
+    const isDone = await this.cart.addCoupon(couponCode, 'My Coupon');
+    // The next one may have been typed meanwhile.
+    if (isDone && couponCode === this.couponCode) this.couponCode = '';
   }
 
   /** A newer list takes the place of one that is on its way. With `refresh` what there is to choose from comes anew, too. */
