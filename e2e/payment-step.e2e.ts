@@ -154,6 +154,15 @@ test.describe('in a club whose points are money', () => {
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+    // Late, it doesn't take the focus from where the shopper types on.
+    demo.delay('/promotions/_query', 1000);
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    const cvv = page.getByLabel('CVV', { exact: true });
+    await cvv.click();
+    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+    await page.keyboard.type('12', { delay: 120 });
+    await expect(cvv).toHaveValue('12');
+    demo.delay('/promotions/_query', 0);
     demo.fail('/promotions/_query', 200);
     await type(page.getByLabel('Promo code'), 'friend');
     await page.getByRole('button', { name: 'Add', exact: true }).click();

@@ -92,6 +92,9 @@ export class PromoCode {
       const { response, statusCode } = failure as Partial<RequestError>;
       // An outage says nothing of the code.
       this.promoCodeErr = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
+      const { activeElement } = document;
+      // Who has gone on to another field is typing there.
+      if (activeElement !== field && activeElement?.matches('input')) return;
       // The reason would be covered by the bar of the step.
       await painted();
       field.focus();
