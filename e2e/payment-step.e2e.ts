@@ -177,6 +177,41 @@ test.describe('in a club whose points are money', () => {
     expect(maya.points).toBe(0);
   });
 
+  test('who goes on at once pays with the points that are being redeemed, and not with those taken back', async ({
+    page,
+    demo,
+  }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
+    await toPayment(page, demo, 504);
+    await type(page.getByLabel('CVV', { exact: true }), '123');
+    const points = page.locator('points-payment');
+    const summary = page.locator('checkout-summary');
+    const [cartId] = demo.state.carts.keys();
+
+    demo.delay('/insertUserRedemptionPoints', 2000);
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await next(page).click();
+    await expect(summary).toContainText('-₪17.00');
+
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    // Refused, of which the shopper hears before they go on.
+    const url = `/deleteUserRedemptionPoints/${cartId}`;
+    demo.delay(url, 2000);
+    demo.fail(url, 400, { error: 'Not now' });
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await next(page).click();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(next(page)).toBeEnabled();
+    await expect(page).toHaveURL(/payment$/);
+
+    demo.fail(url, 200);
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await next(page).click();
+    await expect(summary).toContainText('₪168.90');
+    await expect(summary).not.toContainText('-₪17.00');
+  });
+
   test('points that can’t be read keep nobody from a way to pay that takes none', async ({ page, demo }) => {
     demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
     demo.fail('/_points', 500);

@@ -3,6 +3,7 @@ import type { UserLoyaltyClub } from '../account/types';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
+import type { HttpOptions } from '../frame/api/http';
 import { MEMBERSHIPS } from './loyalty';
 
 /** Sets the shopper's points aside for the cart, until it is paid for or they are taken back. */
@@ -12,24 +13,36 @@ export class PointsRedemption {
   private readonly cart = inject(Cart);
   private readonly user = inject(User);
 
+  /** Until it is answered, nobody can say what an order leaves to pay. */
+  underway?: Promise<void>;
+
   /** `pointsToken` came with the balance. */
-  async redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
-    await this.cart.createCart();
-    const data = { redeemedPointsAmount, pointsToken, cartId: this.cart.serverCartId };
-    await this.api.request({ method: 'POST', url: `${MEMBERSHIPS}/${id}/insertUserRedemptionPoints`, data });
-    this.note(id, redeemedPointsAmount);
+  redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
+    return this.change(id, redeemedPointsAmount, cartId => {
+      const data = { redeemedPointsAmount, pointsToken, cartId };
+      return { method: 'POST', url: `${MEMBERSHIPS}/${id}/insertUserRedemptionPoints`, data };
+    });
   }
 
-  async takeBack({ id }: UserLoyaltyClub): Promise<void> {
-    await this.cart.createCart();
-    const url = `${MEMBERSHIPS}/${id}/deleteUserRedemptionPoints/${this.cart.serverCartId}`;
-    await this.api.request({ method: 'DELETE', url });
-    this.note(id, undefined);
+  takeBack({ id }: UserLoyaltyClub): Promise<void> {
+    return this.change(id, undefined, cartId => {
+      return { method: 'DELETE', url: `${MEMBERSHIPS}/${id}/deleteUserRedemptionPoints/${cartId}` };
+    });
   }
 
-  /** The shopper's record says so from now on, as the back end would. */
-  private note(id: number, amount: number | undefined): void {
-    const membership = this.user.settings.loyaltyClubs?.find(each => each.id === id);
-    if (membership) membership.redeemedPointsAmount = amount;
+  /** The shopper's record says afterwards what holds: who doesn't know whether it worked looks it up. */
+  private change(id: number, amount: number | undefined, request: (cartId?: number) => HttpOptions): Promise<void> {
+    const change = async () => {
+      try {
+        await this.cart.createCart();
+        await this.api.request(request(this.cart.serverCartId));
+        const membership = this.user.settings.loyaltyClubs?.find(each => each.id === id);
+        if (membership) membership.redeemedPointsAmount = amount;
+      } catch (failure) {
+        await this.user.getUserSettings(true, { hideError: true });
+        throw failure;
+      }
+    };
+    return (this.underway = change().finally(() => (this.underway = undefined)));
   }
 }

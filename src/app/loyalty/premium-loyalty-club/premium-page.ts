@@ -239,8 +239,8 @@ export class PremiumPage {
     return this.destroyRef.destroyed ? undefined : answer;
   }
 
-  /** Redeems points, or takes that back. Who doesn't know whether it worked looks it up. */
-  readonly change = task((make: () => Promise<void>) => make().catch(() => this.readShopper()));
+  /** Redeems points, or takes that back. */
+  readonly change = task((make: () => Promise<void>) => make());
 
   private animate(): void {
     clearTimeout(this.timer);

@@ -13,7 +13,9 @@ import { creditCardName } from '../../frame/filters/words';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
+import { wait } from '../../frame/wait';
 import { Loyalty } from '../../loyalty/loyalty';
+import { PointsRedemption } from '../../loyalty/points-redemption';
 import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import type { Culture } from '../../translations/languages';
@@ -41,6 +43,9 @@ import { findCardProblem, findProblem, isCardNeeded } from './validate';
 import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, CALL_CUSTOMER, STORE_CREDIT, EBT, TAV_PLUS, TAV_PLUS_LIGHT, PAYPAL, BIT } = PAYMENT_METHODS.NAMES;
+
+/** So long the step waits for points that are being redeemed or taken back. */
+const PATIENCE = 10_000;
 
 const ICONS: Partial<Record<PaymentMethodName, string>> = {
   [CREDIT_CARD]: 'qv-icons-credit-card-payment',
@@ -84,6 +89,7 @@ export class PaymentChooser implements OnInit {
   private readonly loyalty = inject(Loyalty);
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
+  private readonly redemption = inject(PointsRedemption);
   private readonly users = inject(User);
   protected readonly user = this.users.settings;
 
@@ -140,10 +146,16 @@ export class PaymentChooser implements OnInit {
     void this.askPoints();
   }
 
-  /** What keeps the shopper from paying that way. It is known at once, unless points may be to pay a part. */
+  /**
+   * What keeps the shopper from paying that way. It is known at once, unless points may be to pay a part. Fails when these
+   * couldn't be redeemed or taken back, of which the shopper has been told. Without any answer they may go on: the next
+   * step shows what is to be paid as far as is known.
+   */
   findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => (this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem());
-    return this.paymentDetails().pointsBalance === 'asked' ? this.pointsAsked.then(find) : find();
+    if (this.paymentDetails().pointsBalance === 'asked') return this.pointsAsked.then(find);
+    const { underway } = this.redemption;
+    return underway ? Promise.race([underway, wait(PATIENCE)]).then(find) : find();
   }
 
   private findOrderProblem(): ValidationResult | undefined {

@@ -5,6 +5,7 @@ import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { CurrencyPipe } from '../../../frame/filters/currency';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { succeeds } from '../../../frame/succeeds';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PointsRedemption } from '../../../loyalty/points-redemption';
 import type { Culture } from '../../../translations/languages';
@@ -27,12 +28,11 @@ export class PointsPayment {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
-  private readonly redemption = inject(PointsRedemption);
+  protected readonly redemption = inject(PointsRedemption);
   private readonly user = inject(User);
   readonly details = input.required<PaymentDetails>();
   /** Asks for the balance again. */
   readonly retry = output();
-  protected isBusy = false;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -96,38 +96,28 @@ export class PointsPayment {
     if (!leftToPay(details, this.bill)) {
       return void this.design.alert('לא ניתן לממש את נקודות המועדון (קאשבק) אם הסכום לתשלום בכרטיס האשראי הוא 0');
     }
-    await this.change(() => this.redemption.redeem(membership, amount, membership.pointsToken));
-    this.note(amount);
+    if (!(await this.follow(this.redemption.redeem(membership, amount, membership.pointsToken)))) return;
     details.showAnimation = true;
     this.timer = setTimeout(() => (details.showAnimation = false), ANIMATION_MS);
   }
 
   protected async unredeemedPoints(): Promise<void> {
-    await this.change(() => this.redemption.takeBack(this.details().userCashbackLoyalty!));
-    this.note(undefined);
-    this.details().showAnimation = false;
-  }
-
-  /** Who doesn't know whether it worked looks it up, as what is set aside has to pay for this order. */
-  private async change(make: () => Promise<void>): Promise<void> {
-    this.isBusy = true;
-    try {
-      await make();
-    } catch (failure) {
-      const { loyaltyClubs } = await this.user.getUserSettings(true, { hideError: true });
-      const membership = loyaltyClubs?.find(({ id }) => id === this.details().userCashbackLoyalty?.id);
-      if (membership) this.note(membership.redeemedPointsAmount);
-      throw failure;
-    } finally {
-      this.isBusy = false;
-    }
-  }
-
-  /** The shopper's record, which says so already, may have been read anew since. */
-  private note(amount: number | undefined): void {
     const details = this.details();
-    if (details.userCashbackLoyalty) details.userCashbackLoyalty.redeemedPointsAmount = amount;
-    details.isRedeemedNow = details.isUsedCashbackPoints = !!amount;
+    if (await this.follow(this.redemption.takeBack(details.userCashbackLoyalty!))) details.showAnimation = false;
+  }
+
+  /** What is set aside has to pay for this order, whether the answer came or not. Answers whether it did. */
+  private async follow(change: Promise<void>): Promise<boolean> {
+    const isDone = await succeeds(change);
+    const details = this.details();
+    const { userCashbackLoyalty: membership } = details;
+    // The shopper's record may have been read anew since.
+    const known = this.user.settings.loyaltyClubs?.find(({ id }) => id === membership?.id);
+    if (known) {
+      membership!.redeemedPointsAmount = known.redeemedPointsAmount;
+      details.isRedeemedNow = details.isUsedCashbackPoints = !!known.redeemedPointsAmount;
+    }
+    return isDone;
   }
 
   private own(page: Page): Record<string, string> | undefined {
