@@ -59,7 +59,6 @@ import type { OrderSummary } from './order-summary';
 
     .total {
       color: var(--theme-ink);
-      font-weight: var(--strong);
     }
   `,
 })

@@ -33,11 +33,6 @@ import { paymentRows } from './payment-rows';
       font-variant-numeric: tabular-nums;
     }
 
-    .total > * {
-      color: inherit;
-      font-weight: var(--strong);
-    }
-
     .link {
       min-height: var(--tap);
       margin-block-end: calc(-1 * var(--s3));
