@@ -210,6 +210,20 @@ test.describe('a wallet in another window', () => {
     expect(placed(demo, before)).toEqual([]);
   });
 
+  test('doesn’t open for a slot that somebody else has taken: the shopper is led to the others', async ({
+    page,
+    demo,
+  }) => {
+    await toPayment(page, demo);
+    await next(page).click();
+    await page.route(/_init-bit-checkout/, route =>
+      route.fulfill({ status: 400, json: { code: 'deliveryTimeNotAvailable' } }),
+    );
+    await page.getByRole('button', { name: 'Place order using Bit' }).click();
+    await page.getByRole('button', { name: 'Return to schedule' }).click();
+    await expect(page).toHaveURL(/times$/);
+  });
+
   test('leaves in the cart what was put in since', async ({ page, demo }) => {
     await toPayment(page, demo);
     await next(page).click();

@@ -46,9 +46,9 @@ export interface Purchase<T> {
   approve?: Approval[];
   /**
    * Called at each try, with the number of those that are left, and with the order if a card's page has placed it already.
-   * Answers nothing when it is placed outside the app.
+   * Missing when it is placed outside the app.
    */
-  send: (triesLeft: number, placed?: PlacedOnPage) => Promise<T | undefined>;
+  send?: (triesLeft: number, placed?: PlacedOnPage) => Promise<T>;
 }
 
 type Payable = Pick<Purchase<unknown>, 'order' | 'total' | 'due'>;
@@ -69,6 +69,8 @@ export type Ending<T> =
   | { is: 'refused'; failure: OrderFailure }
   /** It is being looked for, which the shopper knows. They hear of it in the end. */
   | { is: 'unknown' }
+  /** Nothing keeps it from being placed outside the app. */
+  | { is: 'free' }
   /** The shopper has thought better of it, or has been told why not. */
   | { is: 'given up'; reason?: unknown };
 
@@ -188,14 +190,13 @@ export class OrderAttempt {
       // What a card's page has placed isn't in the cart any more.
       const problem = placed ? undefined : await this.findProblem(purchase);
       if (problem && !(problem === 'unread' && lostAt)) return this.stop(attempt, problem);
+      if (!purchase.send) return { is: 'free' };
       let failure: OrderFailure = {};
       if (!problem) {
         attempt = this.note(purchase, { sentAt: Date.now() });
         try {
           const answer = await purchase.send(left, placed);
-          if (answer) return this.succeed(attempt, answer.id, answer);
-          this.pending.open = undefined;
-          return { is: 'given up' };
+          return this.succeed(attempt, answer.id, answer);
         } catch (error) {
           if (placed) return this.succeed(attempt, placed.id);
           failure = error as OrderFailure;

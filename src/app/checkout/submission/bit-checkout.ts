@@ -18,10 +18,9 @@ export class BitCheckout {
   private readonly session = inject(Session);
   private readonly waiting = inject(WaitingWindow);
 
-  /** What fails has been told: nothing was paid. */
+  /** Fails when the wallet doesn't open: nothing was paid then. */
   async pay(request: OrderRequest): Promise<void> {
-    const url = await this.begin(request).catch(() => undefined);
-    if (!url) return;
+    const url = await this.begin(request);
     if (globalThis.nativeShell) window.open(url, '_system');
     // A blocked window leaves this one: the payment's key outlives that.
     else (this.waiting.take() ?? window).location.href = url;

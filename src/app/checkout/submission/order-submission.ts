@@ -89,15 +89,17 @@ export class OrderSubmission {
       total: { shown, now: () => sums.bill.total },
       prepare: () => this.preparation.complete(request),
       approve,
-      send: async (retries, checkoutResponse) => {
-        if (isByBit) return this.bit.pay(request).then(() => undefined);
-        isSent = true;
-        this.latest.note(request, shown);
-        const data = { ...request, retries, checkoutResponse };
-        const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkout';
-        return this.api.request({ method: 'POST', url, data }, { hideError: true, ownLoading: true });
-      },
+      send: isByBit
+        ? undefined
+        : async (retries, checkoutResponse) => {
+            isSent = true;
+            this.latest.note(request, shown);
+            const data = { ...request, retries, checkoutResponse };
+            const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkout';
+            return this.api.request({ method: 'POST', url, data }, { hideError: true, ownLoading: true });
+          },
     });
+    if (ending.is === 'free') await this.bit.pay(request);
     if (isSent && ending.is !== 'placed') draft.paymentDetails = withoutConsent(draft.paymentDetails);
     return ending;
   }
