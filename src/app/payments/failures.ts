@@ -16,5 +16,11 @@ export function alreadyPlaced({ statusCode, response }: OrderFailure): number | 
   return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
 }
 
+/** Nobody else tells of that: what there is to do about it depends on the screen. */
+export const SLOT_GONE = {
+  title: 'Time slot unavailable',
+  content: "We're sorry, this time slot is no longer available. Please select a different time",
+};
+
 export const isSlotGone = (failure: unknown): boolean =>
   (failure as OrderFailure | undefined)?.response?.code === 'deliveryTimeNotAvailable';

@@ -20,6 +20,7 @@ import { task } from '../../frame/task';
 import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Orders } from '../../orders/orders';
+import { SLOT_GONE } from '../../payments/failures';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
@@ -87,7 +88,7 @@ export class ExternalCheckoutFinishCtrl {
   protected get reason(): string {
     const { error, code } = this.checkoutData?.response?.error ?? {};
     if (code !== 'deliveryTimeNotAvailable') return error || code || '';
-    return translate("We're sorry, this time slot is no longer available. Please select a different time");
+    return translate(SLOT_GONE.content);
   }
 
   /** Back to the payment. */

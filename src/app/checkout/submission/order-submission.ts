@@ -3,18 +3,16 @@ import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
-import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { translate } from '../../frame/filters/translate';
 import { staying } from '../../frame/staying';
-import { type OrderFailure, isSlotGone } from '../../payments/failures';
+import { SLOT_GONE, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
-import { showPaymentErrorDialog } from '../../payments/payment-errors';
 import { type Approval, PaymentPages } from '../../payments/payment-pages';
 import { isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
+import { tellOrderFailure } from '../../payments/tell-order-failure';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -116,7 +114,10 @@ export class OrderSubmission {
 
   /** The shopper hears why there is no order, and comes to where that can be mended. */
   private async leadOn(ending?: Ending<PlacedOrder>): Promise<void> {
-    if (ending?.is === 'refused') await this.tell(ending.failure);
+    if (ending?.is === 'refused') {
+      this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
+      await tellOrderFailure(this.design, this.events, ending.failure);
+    }
     // The page of a card is refused for that, too.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
@@ -124,24 +125,12 @@ export class OrderSubmission {
     if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }
 
-  private async tell(failure: OrderFailure): Promise<void> {
-    const { response } = failure;
-    const { xErrorCode, details } = response ?? {};
-    this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
-    if (response?.paymentError) return showPaymentErrorDialog(this.design, response);
-    if (!xErrorCode || !details) return tellFailure(this.events, failure);
-    const { title, explanation = '', instructions = '' } = details;
-    const content = [explanation, instructions, `${translate('Error code', ':')} ${xErrorCode}`];
-    await this.design.alert({ title, content, buttonText: 'Close' });
-  }
-
   /** Somebody else has taken the slot. */
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
     Object.assign(draft.timesDetails!, { deliveryDay: undefined, deliveryTime: undefined });
     await this.design.alert({
-      title: 'Time slot unavailable',
-      content: "We're sorry, this time slot is no longer available. Please select a different time",
+      ...SLOT_GONE,
       buttonText: 'Return to schedule',
       clickOutsideToClose: false,
     });

@@ -1,11 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { isOutage } from '../../frame/api/outage';
-import { tellFailure } from '../../frame/api/tell-failure';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
-import type { OrderFailure } from '../../payments/failures';
+import { type OrderFailure, SLOT_GONE, isSlotGone } from '../../payments/failures';
+import { tellOrderFailure } from '../../payments/tell-order-failure';
 import { OrderEdit } from './order-edit';
 
 /** What comes of a change that the back end didn't take. */
@@ -29,13 +29,12 @@ export class FailedChange {
       await this.edit.end('tooLate');
       await leave();
     }
-    if (!response?.error || statusCode === 300 || statusCode === 401) this.tell(failure);
+    if (!response?.error || statusCode === 300 || statusCode === 401) await this.tell(failure);
     else if (!isTooDear || !(await this.cart.checkUserCreditLimited(true)))
       await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
   }
 
-  /** By the central alert. */
-  tell(failure: OrderFailure): void {
-    tellFailure(this.events, failure);
+  tell(failure: OrderFailure): Promise<void> {
+    return isSlotGone(failure) ? this.design.alert(SLOT_GONE) : tellOrderFailure(this.design, this.events, failure);
   }
 }

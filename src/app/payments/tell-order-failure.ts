@@ -1,0 +1,17 @@
+import { tellFailure } from '../frame/api/tell-failure';
+import type { MDesign } from '../frame/dialogs/m-design';
+import type { Events } from '../frame/events';
+import { translate } from '../frame/filters/translate';
+import type { OrderFailure } from './failures';
+import { showPaymentErrorDialog } from './payment-errors';
+
+/** Says why an order wasn't placed or changed: what a bank says of a card, or whoever issues EBT cards, in their words. */
+export async function tellOrderFailure(design: MDesign, events: Events, failure: OrderFailure): Promise<void> {
+  const { response } = failure;
+  const { xErrorCode, details } = response ?? {};
+  if (response?.paymentError) return showPaymentErrorDialog(design, response);
+  if (!xErrorCode || !details) return tellFailure(events, failure);
+  const { title, explanation = '', instructions = '' } = details;
+  const content = [explanation, instructions, `${translate('Error code', ':')} ${xErrorCode}`];
+  await design.alert({ title, content, buttonText: 'Close' });
+}
