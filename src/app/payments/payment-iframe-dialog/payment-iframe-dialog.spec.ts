@@ -81,21 +81,26 @@ it.each([
   expect(dialog.lower).toHaveBeenCalledTimes(1);
 });
 
-it('a page that has its own way out gets none from the shop, but can be given up while it doesn’t come', async () => {
+it('a page that has its own way out gets none from the shop once it says that it is there', async () => {
   const { element, load, isShown } = open({ paymentMethodId: EBT, isHideCancelIconBtn: true });
   const close = () => element.querySelector('[aria-label="Close"]');
   expect(close()).not.toBeNull();
+  // Or the browser says that there is no connection.
   await load('https://bank.example');
+  expect(isShown()).toBe(true);
+  expect(close()).not.toBeNull();
+  TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {});
   expect(isShown()).toBe(true);
   expect(close()).toBeNull();
 });
 
 it.each([
-  { paymentMethodId: EBT, closes: 1 },
-  { paymentMethodId: CREDIT_CARD, closes: 0 },
-])('a failure in place of the page of method $paymentMethodId', async ({ paymentMethodId, closes }) => {
-  const { load, hide, alert } = open({ paymentMethodId }, {}, 'https://shop.example/');
-  await load(location.origin, '<pre>no "status" here</pre><pre>{"status":500,"error":"Down"}</pre>');
+  { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
+  { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
+  { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
+])('$failure in place of the page of method $paymentMethodId', async ({ paymentMethodId, failure, closes }) => {
+  const { load, hide, alert } = open({ paymentMethodId });
+  await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);
   expect(alert).toHaveBeenCalledTimes(closes);
 });

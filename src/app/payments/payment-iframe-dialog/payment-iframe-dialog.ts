@@ -24,9 +24,15 @@ export interface IFrameOptions {
   paymentMethodId: PaymentMethodId;
   /** It takes a new card, else a payment. */
   isAddCard: boolean;
+  /** It has a way out of its own. */
   isHideCancelIconBtn?: boolean;
   /** The new card is the loyalty club's. */
   isLoyalty?: boolean;
+}
+
+interface Failure {
+  status?: number;
+  error?: string;
 }
 
 interface Titles {
@@ -62,6 +68,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
 
   protected iFrameUrl!: SafeResourceUrl;
   protected iFrameLoaded = false;
+  /** The page says itself that it is there. Any other may be the browser's own, which tells of a failure. */
+  protected hasCome = false;
   protected titles: Titles = {};
   protected club?: { form?: string; register?: string; url?: string };
   protected readonly cancel = () => this.dialog.cancel();
@@ -82,8 +90,12 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   ngAfterViewInit(): void {
     this.lowerLoading = this.loading.raise(null);
     this.timeout = setTimeout(() => this.show(), 60_000);
-    this.events.on('init_cart_iframe_redirect.loaded', () => this.show(), this.destroyed);
-    this.events.on('init_cart_iframe_redirect.finished', () => this.show(), this.destroyed);
+    const come = () => {
+      this.hasCome = true;
+      this.show();
+    };
+    this.events.on('init_cart_iframe_redirect.loaded', come, this.destroyed);
+    this.events.on('init_cart_iframe_redirect.finished', come, this.destroyed);
     this.destroyed.onDestroy(() => {
       this.stopWaiting();
       // Once the frame has gone with the dialog.
@@ -98,7 +110,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     const domain = await this.retailer.getRetailerMainDomain();
     const origin = this.pageOrigin();
     const own = domain === '/' ? location.origin : domain;
-    if (!origin || (origin.startsWith('http') && !origin.startsWith(own))) this.show();
+    if (!origin || (origin.startsWith('http') && !origin.startsWith(own)) || this.failure) this.show();
   }
 
   /** Nothing for a page that isn't this shop's. */
@@ -115,18 +127,20 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     this.iFrameLoaded = true;
     this.stopWaiting();
     const frame = this.frame().nativeElement;
-    if (this.options().paymentMethodId === EBT) this.showFailure(frame.contentDocument);
+    const { failure } = this;
+    if (failure) {
+      this.dialog.hide();
+      void showPaymentErrorDialog(this.design, failure);
+    }
     if (document.activeElement === frame) frame.blur();
   }
 
   /** The back end may answer with a failure instead of the page for an EBT card. */
-  private showFailure(page: Document | null): void {
-    for (const { textContent } of page?.querySelectorAll('pre') ?? []) {
-      const failure = tryParseJson<{ status?: number; error?: string }>(textContent, {});
-      if (failure.status !== 500) continue;
-      this.dialog.hide();
-      void showPaymentErrorDialog(this.design, failure);
-    }
+  private get failure(): Failure | undefined {
+    if (this.options().paymentMethodId !== EBT) return undefined;
+    const texts = this.frame().nativeElement.contentDocument?.querySelectorAll('pre') ?? [];
+    const answers = [...texts].map(({ textContent }) => tryParseJson<Failure>(textContent, {}));
+    return answers.find(({ error, status }) => error || status === 500);
   }
 
   private stopWaiting(): void {
