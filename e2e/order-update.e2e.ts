@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, fillCard, logIn, next, place, test, totals, type } from './shop.ts';
+import { cart, expect, fillCard, logIn, loseCode, next, place, test, totals, type } from './shop.ts';
 
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
@@ -99,6 +99,33 @@ test('who leaves the second PIN of an EBT card has paid nothing with the first',
   await approve(page);
   await expect(updated(page)).toBeVisible();
   expect(paidByEbt(order)).toEqual([7.5, 9]);
+});
+
+test('whoever an EBT card is refused reads why, and hears of the update also without the code for its receipt', async ({
+  page,
+  demo,
+  inApp,
+}) => {
+  await loseCode(page, inApp, /\/ebt-finish-[^/]*\.js$/);
+  const order = await editEbtOrder(page, demo);
+  await type(page.locator('#fsAmount'), '7.5');
+  await next(page).click();
+  const details = { title: 'Declined', explanation: 'There isn’t enough on the card' };
+  await page.route(/_checkoutUpdate/, route => route.fulfill({ status: 400, json: { xErrorCode: 51, details } }));
+  const confirm = page.getByRole('button', { name: 'Confirm update' });
+  await confirm.click();
+  await approve(page);
+  const message = page.getByRole('alertdialog');
+  await expect(message).toContainText(details.explanation);
+  await message.getByRole('button').click();
+  expect(paidByEbt(order)).toEqual([5, 8]);
+
+  await page.unroute(/_checkoutUpdate/);
+  await confirm.click();
+  await approve(page);
+  await message.getByRole('button', { name: 'OK' }).click();
+  await expect(updated(page)).toBeVisible();
+  expect(paidByEbt(order)).toEqual([7.5, 0]);
 });
 
 test('an order that another device has updated meanwhile is left as it is', async ({ page, demo }) => {

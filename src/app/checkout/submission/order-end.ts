@@ -83,10 +83,13 @@ export class OrderEnd {
     await this.showChange({ order, totalAmount }, cartId ? () => this.carts.save(found) : undefined);
   }
 
-  /** A placed order has changed. If that was done in the cart, its edit ends first, which may take its time. */
-  async showChange(params: RawParams, endEdit?: () => Promise<unknown>): Promise<void> {
+  /**
+   * A placed order has changed. If that was done in the cart, its edit ends first, which may take its time. A receipt is a
+   * screen that says more, as long as the app isn't loaded anew.
+   */
+  async showChange(params: RawParams, endEdit?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const title = `${translate('Your order')} ${translate('has been updated')}`;
-    await this.tell([endEdit ? CHANGED : APPROVED, params, title], endEdit);
+    await this.tell([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
   }
 
   /** The page was loaded anew before the shopper had heard of it. */
@@ -95,14 +98,14 @@ export class OrderEnd {
     if (news) await this.tell(news);
   }
 
-  private tell(news: News, before?: () => Promise<unknown>): Promise<void> {
-    const told = this.lead(news, before);
+  private tell(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
+    const told = this.lead(news, before, receipt);
     this.events.emit('order.telling', told);
     return told;
   }
 
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
-  private async lead(news: News, before?: () => Promise<unknown>): Promise<void> {
+  private async lead(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const [screen, params, title] = news;
     try {
       sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
@@ -110,7 +113,7 @@ export class OrderEnd {
       // The device is full; the order stands.
     }
     await before?.();
-    const isOpen = await this.goTo(screen, params);
+    const isOpen = (receipt && (await this.goTo(receipt))) || (await this.goTo(screen, params));
     sessionStorage.removeItem(UNTOLD_ORDER);
     if (isOpen) return;
     await this.design.alert({ title, content: `${translate('Order Id', ':')} ${params['order']}` });

@@ -19,7 +19,7 @@ export interface UpdateStep {
   isAlone?: boolean;
 }
 
-type StepName = 'payment' | 'summary' | 'finish' | 'ebt-payment' | 'ebt-summary' | 'ebt-finish';
+type StepName = 'payment' | 'summary' | 'finish' | 'ebt-payment' | 'ebt-summary';
 
 /** Leads through the steps in which the change of a placed order is paid. */
 @Injectable()
@@ -39,7 +39,7 @@ export class UpdateSteps {
 
   constructor() {
     // What became of the order before shows all the same.
-    const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('.finish');
+    const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('finish');
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
     this.destroyRef.onDestroy(() => guarded());
   }

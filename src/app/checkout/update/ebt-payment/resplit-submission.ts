@@ -8,6 +8,7 @@ import { OrderEdit } from '../../../orders/edit/order-edit';
 import type { Order } from '../../../orders/types';
 import { branchAddress } from '../../../payments/payment-pages';
 import type { PayOptions } from '../../../payments/types';
+import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { type Resplit, updateSums } from './resplit';
@@ -20,12 +21,13 @@ export class ResplitSubmission {
   private readonly chosen = inject(ChosenArea);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
+  private readonly end = inject(OrderEnd);
   private readonly failed = inject(FailedChange);
   private readonly steps = inject(UpdateSteps);
 
   /** Answers whether the order is updated; what went wrong has been told. */
   async submit(resplit: Resplit): Promise<boolean> {
-    const { cart, draft, edit, steps } = this;
+    const { cart, draft, edit, end, steps } = this;
     if (steps.isSending || !steps.checkOrder()) return false;
     steps.isSending = true;
     const { entered, order, summary } = resplit;
@@ -36,13 +38,14 @@ export class ResplitSubmission {
     const options = this.pinOptions(order);
     const approve = charges.map(payment => ({ payment, options }));
     const ending = await this.change.run(order, request, { total: { shown, now }, approve });
-    steps.isSending = false;
     if (ending.is === 'placed') {
       draft.order = null;
       draft.resplit = { ...resplit, ebtBalance: ending.answer?.ebtBalance };
-      await edit.end('saved');
-      await steps.goTo('ebt-finish', { isCorrection: true });
-    } else if (ending.is === 'refused') this.failed.tell(ending.failure);
+      const params = { order: order.id, totalAmount: shown };
+      await end.showChange(params, () => edit.end('saved'), 'app.cart.order-update.ebt-finish');
+    }
+    steps.isSending = false;
+    if (ending.is === 'refused') await this.failed.tell(ending.failure);
     // What the cards pay of another total, the shopper says anew.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');
     return !draft.order;
