@@ -59,6 +59,29 @@ for (const device of ['', ' on a device that is full']) {
   });
 }
 
+test.describe('on a device that is set to another branch', () => {
+  test.use({ area: null });
+
+  test('the way to the slots leads there, though the app starts anew for the order’s branch', async ({
+    page,
+    demo,
+  }) => {
+    const { id, areas } = demo.state.retailer.branches.find(branch => branch.id !== 1)!;
+    await page.addInitScript(
+      ([branch, area]) => {
+        if (parent !== window || localStorage['zentaroBranchId']) return;
+        Object.assign(localStorage, { zentaroBranchId: branch, zentaroBranchAreaId: area, zentaroIsAreaChosen: true });
+      },
+      [id, areas[0].id],
+    );
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+    expect(order.shippingTimeFrom).toContain('T18');
+  });
+});
+
 test('what is sold out in the new slot can be replaced there', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const { order } = await toSlots(page, demo);

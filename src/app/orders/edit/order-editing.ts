@@ -178,6 +178,8 @@ export class OrderEditing {
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && !willReload) await this.replaceLines(order);
     else keepEdit({ isOnItsWay: withLines });
+    // The app starts anew where the shopper wants to go, and nobody goes on here.
+    if (willReload) await new Promise(() => undefined);
   }
 
   private async replaceLines(order: Order): Promise<void> {

@@ -1,11 +1,12 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { RawParams, StateService } from '@uirouter/angular';
 import type { AreaTimes, SlotDay, TimeSlot } from '../../../areas/types';
 import { Cart } from '../../../cart/cart';
 import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { Destination } from '../../../frame/routing/destination';
 import { EditedCart } from '../edited-cart';
 import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
@@ -31,6 +32,7 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly carts = inject(EditedCart);
+  private readonly destination = inject(Destination);
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -80,12 +82,11 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** From choosing what to change to the slots: the order goes into the cart first, unless it is there with its changes. */
   async next(): Promise<void> {
-    const beginsHere = this.edit.order?.id !== this.orderId();
-    if (!(await this.reopen())) return;
+    const orderId = this.orderId();
+    const isCancelOnClose = this.isCancelOnClose() && this.edit.order?.id !== orderId;
+    if (!(await this.reopen({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
     // The cart has opened by now, and this dialog with it closed: another goes on.
-    this.orders
-      .openEditOrderDialog('TIMESLOT', this.isCancelOnClose() && beginsHere, this.orderId())
-      .catch(() => undefined);
+    this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId).catch(() => undefined);
     this.currentTab = 'TIMESLOT';
   }
 
@@ -95,12 +96,15 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if ((await this.reopen()) && !this.isLeft) await this.close({ shouldKeepEditMode: true });
   }
 
-  /** Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. */
-  private async reopen(): Promise<boolean> {
+  /**
+   * Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. The
+   * app may start anew for that, in the order's branch, and opens the cart with these parameters then.
+   */
+  private async reopen(params?: RawParams): Promise<boolean> {
     if (this.loading) return false;
     this.loading = true;
     try {
-      await this.orders.enableEditOrder(this.orderId());
+      await this.destination.after(['app.cart', params], () => this.orders.enableEditOrder(this.orderId()));
       return true;
     } catch {
       // The shopper has been told, and may try again.
