@@ -300,6 +300,20 @@ test.describe('one-time code', () => {
       await expect(firstName).toHaveValue('Noa');
     });
 
+  test('who only looks at the registration finds the number for the code as it was typed', async ({ page }) => {
+    await page.goto('/?loginOrRegister=1');
+    await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
+    const number = login(page).getByLabel('Phone number');
+    const tab = (name: string) => login(page).getByRole('tab', { name });
+    await type(number, '050555');
+    await tab('Sign up').click();
+    await tab('Log in').click();
+    await expect(number).toHaveValue('050555');
+    await tab('Sign up').click();
+    await login(page).getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(number).toHaveValue('050555');
+  });
+
   test.describe('in a shop for members only', () => {
     test.use({ retailer: { status: 1 } });
 

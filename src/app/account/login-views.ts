@@ -94,9 +94,9 @@ export class LoginViews {
 
 /** Whoever types goes on in the first field, not on the way back: the button that was pressed is gone with its view. */
 function takeFocus(): void {
+  // A tab that was pressed is still there.
+  if (document.activeElement?.matches('qv-dialog-container [role=tab]')) return;
   setTimeout(() => {
-    // A tab is still there.
-    if (document.activeElement?.matches('[role=tab]')) return;
     const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);
     (dialog?.querySelector<HTMLElement>('form input:enabled') ?? dialog)?.focus();
   });

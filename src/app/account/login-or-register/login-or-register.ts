@@ -120,10 +120,22 @@ export class LoginOrRegisterCtrl implements OnInit {
     return this.tabs.find(({ isRegisterTab }) => isRegisterTab === isRegistering);
   }
 
-  /** Either tab begins anew: who registers waits for no code any more. */
+  /** The login goes on where the shopper has left it. To a login by code "back" leads from the registration, too. */
   protected set tab(tab: Tab | undefined) {
-    if (tab?.isRegisterTab) this.views.start(ENTER_REGISTRATION_FORM);
-    else this.views.getValidLoginScreenBasedOnBackendConfiguration(this.retailerData().settings);
+    const { curLoginType, views } = this;
+    if (tab?.isRegisterTab) {
+      if (curLoginType === 'otp') views.show(ENTER_REGISTRATION_FORM);
+      else views.start(ENTER_REGISTRATION_FORM);
+      return;
+    }
+    const entry = views.takePrevious();
+    if (entry) views.restore(entry);
+    else views.getValidLoginScreenBasedOnBackendConfiguration(this.retailerData().settings);
+  }
+
+  /** Two at once would answer each other. */
+  protected get isSending(): boolean {
+    return this.enter.isRunning || this.register.isRunning;
   }
 
   protected get title(): string {

@@ -125,7 +125,8 @@ export class AddressPlace {
     const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
     const [result] = (await this.service.geocodeByGgMapApi(query)).results;
     const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
-    if (!result || !stands) return;
+    // Another address may be filled in by now.
+    if (!result || !stands || address !== this.address) return;
     const { placeId: externalPlaceId, ...place } = toMapAddress(result);
     this.take({ ...place, externalPlaceId, ...kept });
   }
