@@ -140,12 +140,11 @@ export class CartCtrl implements OnInit {
     });
     const updated = events.next('cart.update.complete');
     const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, transition => {
-      if (transition.from().name !== 'app.cart') {
-        // Whoever has been elsewhere has read that the order was updated.
-        this.updateOrder = false;
-        // The cart stays open behind the checkout, and another device may have filled it meanwhile.
-        this.cart.init().catch(() => undefined);
-      }
+      const { name } = transition.from();
+      // Whoever has been elsewhere has read that the order was updated.
+      if (name !== 'app.cart') this.updateOrder = false;
+      // The cart has stayed open behind the order, and another device may have filled it since.
+      if (name === 'app.cart.checkout.finish') this.cart.init().catch(() => undefined);
       this.keepSlot();
       this.open();
       void updated.then(() => this.countVisit());
