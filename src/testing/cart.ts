@@ -19,7 +19,7 @@ import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
 import { useDisplay } from '../app/frame/filters/display';
 import { Events } from '../app/frame/events';
-import { Destination } from '../app/frame/routing/destination';
+import { Destination, type Opening } from '../app/frame/routing/destination';
 import { EnLanguage } from '../app/translations/languages';
 
 /** A request for the server's cart, as the app makes it. */
@@ -89,7 +89,7 @@ export function createCart({
       { provide: Session, useValue: session },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
-      { provide: Destination, useValue: { isFor: state.includes } },
+      { provide: Destination, useValue: { isFor: state.includes, after: (_: Opening, ask: () => unknown) => ask() } },
       ...providers,
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
     ],

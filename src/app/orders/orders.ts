@@ -1,4 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import type { RawParams } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { ApiOptions } from '../frame/api/types';
@@ -170,7 +171,7 @@ export class Orders {
   }
 
   /** Puts a placed order into the cart without asking. */
-  readonly enableEditOrder = (orderId: number) => this.edit.open(orderId);
+  readonly enableEditOrder = (orderId: number, paramsAnew?: RawParams) => this.edit.open(orderId, paramsAnew);
   /** Ends the edit: the order stays as it was placed. Fails when the back end can't be told. */
   readonly cancelEdit = () => this.edit.end('givenUp');
   /** Follows an edit that begins or ends on another device. */

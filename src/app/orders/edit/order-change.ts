@@ -2,10 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { roundCurrency } from '../../frame/filters/currency';
+import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { type Ending, OrderAttempt, type Purchase } from '../../payments/order-attempt';
 import { PaymentPages } from '../../payments/payment-pages';
 import type { OrderPayment } from '../../payments/types';
 import type { CancelAnswer, Order } from '../types';
+import { FailedChange } from './failed-change';
 import { OrderEdit } from './order-edit';
 
 /** What a placed order is to become, as the back end takes it from every screen that changes orders. */
@@ -41,6 +43,7 @@ export class OrderChange {
   private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
   private readonly edit = inject(OrderEdit);
+  private readonly failed = inject(FailedChange);
   private readonly pages = inject(PaymentPages);
 
   /** The part that all changes have in common that are in the cart. */
@@ -78,6 +81,8 @@ export class OrderChange {
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
     if (ending.is === 'refused') this.edit.isEndedHere = false;
+    // The page of a card is refused for that, too, which nobody has told.
+    if (ending.is === 'given up' && isSlotGone(ending.reason)) await this.failed.tell(ending.reason as OrderFailure);
     return ending;
   }
 }

@@ -1,4 +1,5 @@
 import { Injectable, Injector, inject } from '@angular/core';
+import type { RawParams } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
 import type { ApiOptions } from '../../frame/api/types';
@@ -79,9 +80,9 @@ export class OrderEdit {
     return this.enter(editing => editing.ask(order));
   }
 
-  /** The same without asking. */
-  open(orderId: number): Promise<void> {
-    return this.enter(editing => editing.enable(orderId));
+  /** The same without asking. Should the app start anew in the order's branch, the cart opens with those parameters. */
+  open(orderId: number, paramsAnew?: RawParams): Promise<void> {
+    return this.enter(editing => editing.enable(orderId, paramsAnew));
   }
 
   private enter(work: (editing: OrderEditing) => Promise<void>): Promise<void> {

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { type RawParams, StateService } from '@uirouter/angular';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../../cart/active-lines';
 import { AgeCheck } from '../../cart/age-check';
@@ -62,8 +62,8 @@ export class OrderEditing {
   }
 
   /** Without asking. The shopper's own cart stays with the server, and comes back after the edit. */
-  async enable(orderId: number): Promise<void> {
-    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId, true));
+  async enable(orderId: number, paramsAnew?: RawParams): Promise<void> {
+    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId, true), undefined, paramsAnew);
   }
 
   /** Answers false for the order that is in edit: what is changed in it already stays. */
@@ -167,9 +167,15 @@ export class OrderEditing {
   }
 
   /** A cart that other devices share has the order's lines already, unless the edit broke off. */
-  private async toCart(order: Order, withLines = keptEdit().isOnItsWay || !this.cart.getLines().length): Promise<void> {
-    await this.goThere(order, withLines);
-    await this.state.go('app.cart');
+  private async toCart(
+    order: Order,
+    withLines = keptEdit().isOnItsWay || !this.cart.getLines().length,
+    paramsAnew?: RawParams,
+  ): Promise<void> {
+    await this.destination.after(['app.cart', paramsAnew], async () => {
+      await this.goThere(order, withLines);
+      await this.state.go('app.cart');
+    });
   }
 
   /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */

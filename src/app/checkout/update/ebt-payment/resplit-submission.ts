@@ -38,13 +38,13 @@ export class ResplitSubmission {
     const options = this.pinOptions(order);
     const approve = charges.map(payment => ({ payment, options }));
     const ending = await this.change.run(order, request, { total: { shown, now }, approve });
+    steps.isSending = false;
     if (ending.is === 'placed') {
       draft.order = null;
       draft.resplit = { ...resplit, ebtBalance: ending.answer?.ebtBalance };
       const params = { order: order.id, totalAmount: shown };
       await end.showChange(params, () => edit.end('saved'), 'app.cart.order-update.ebt-finish');
     }
-    steps.isSending = false;
     if (ending.is === 'refused') await this.failed.tell(ending.failure);
     // What the cards pay of another total, the shopper says anew.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');

@@ -6,7 +6,6 @@ import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
-import { Destination } from '../../../frame/routing/destination';
 import { EditedCart } from '../edited-cart';
 import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
@@ -32,7 +31,6 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly carts = inject(EditedCart);
-  private readonly destination = inject(Destination);
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -93,18 +91,19 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** From choosing what to change to the order's products. */
   async updateItems(): Promise<void> {
     // Where the cart was the screen already, no other has come to take this dialog's place.
-    if ((await this.reopen()) && !this.isLeft) await this.close({ shouldKeepEditMode: true });
+    const isOpen = await this.reopen({ updateOrderV2: null, step: null, isCancelOnClose: null, orderId: null });
+    if (isOpen && !this.isLeft) await this.close({ shouldKeepEditMode: true });
   }
 
   /**
-   * Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. The
-   * app may start anew for that, in the order's branch, and opens the cart with these parameters then.
+   * Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. In
+   * another branch the app starts anew with the cart and these parameters.
    */
-  private async reopen(params?: RawParams): Promise<boolean> {
+  private async reopen(paramsAnew: RawParams): Promise<boolean> {
     if (this.loading) return false;
     this.loading = true;
     try {
-      await this.destination.after(['app.cart', params], () => this.orders.enableEditOrder(this.orderId()));
+      await this.orders.enableEditOrder(this.orderId(), paramsAnew);
       return true;
     } catch {
       // The shopper has been told, and may try again.
