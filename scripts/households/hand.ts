@@ -112,8 +112,10 @@ export class Hand {
     const chosen = this.pick(onwards.length && this.tools.random() < 0.5 ? onwards : buttons);
     if (!chosen) return true;
     const { button, name } = chosen;
-    this.tools.tell(`"${text.slice(0, 90)}": "${name}"`, device);
-    await this.heed(text, name, device);
+    // Another dialog may have taken its place by now.
+    const says = plain(await dialog.innerText().catch(() => ''));
+    this.tools.tell(`"${says.slice(0, 90)}": "${name}"`, device);
+    await this.heed(says, name, device);
     if (/^confirm update$/i.test(name)) await this.decide(device, button, 'changed');
     else await device.press(button);
     return true;
