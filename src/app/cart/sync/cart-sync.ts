@@ -263,9 +263,9 @@ export class CartSync {
     return { ...answer, cart: { ...cart, editOrderId: null } };
   }
 
-  /** Another of the shopper's carts: the one that is about to take this one's place needn't be asked about. */
+  /** Another of the shopper's carts. What this one took over would go with it once it gives way to the next. */
   private offer(otherCart?: OtherCart): void {
-    if (!otherCart || otherCart.id === this.nextCartId) return;
+    if (!otherCart || this.nextCartId) return;
     const next = (cartToDelete: number, merge?: boolean) =>
       this.send({ cartToDelete, mergeDeletedCart: merge, isChosen: true });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });

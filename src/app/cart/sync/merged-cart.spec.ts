@@ -53,6 +53,17 @@ it('who chooses this cart while a second device merges it into the other one del
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
 
+it('a cart that is about to give way to another takes over no third one', async () => {
+  const answers = [server(7, 1), { ...server(7), otherCart: { id: 8, linesCount: 1 } }, server(9, 1)];
+  const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()! });
+  await vi.advanceTimersByTimeAsync(0);
+  void cart.clear();
+  void cart.replaceCart(9);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.flatMap(({ data }) => data?.deleteCart ?? [])).toEqual([7]);
+  expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
+});
+
 it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
   const answers = [async () => server(7, 1), () => Promise.reject({ statusCode: 503 })];
   const { cart } = createCart({ answer: () => answers.shift()!() });
