@@ -230,7 +230,9 @@ export class Hand {
     this.tools.tell(`${isMore ? 'more' : 'less'} ${name}`, device);
     if (isMore) household.moreAt.set(name, Date.now());
     else household.giveUp([name]);
-    await device.press(device.page.locator('cart-line').nth(names.indexOf(name)).getByRole('button', { name: button }));
+    // Not by its place: others may come and go.
+    const line = device.page.locator('cart-line').filter({ hasText: name }).first();
+    await device.press(line.getByRole('button', { name: button }));
   }
 
   private async onOrder(device: Device, button: string): Promise<void> {
