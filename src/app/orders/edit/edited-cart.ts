@@ -138,9 +138,12 @@ export class EditedCart {
     try {
       await this.request('cancelEdit', orderId, how === 'tooLate' ? SILENT : apiOptions);
     } catch (failure) {
-      // The back end keeps what it still takes for an edit. Another tab may have given it up, and the cart with it.
-      isCartGone = how === 'tooLate' || (failure as RequestError).statusCode === 404;
-      if (!isCartGone) {
+      // Another tab may have given it up, and the cart with it.
+      const isMissing = (failure as RequestError).statusCode === 404;
+      // The back end keeps what it still takes for an edit. Should it have heard, it offers that beside the own cart.
+      const isLeftOver = isOutage(failure) && !!ownCartId && isElsewhere;
+      isCartGone = isMissing || (how === 'tooLate' && !isLeftOver);
+      if (!isMissing && how !== 'tooLate') {
         if (isOutage(failure)) edit.mayHaveBrokenOff = true;
         else keepEdit({ isEndedHere: false, isGivenUp: false });
         throw failure;

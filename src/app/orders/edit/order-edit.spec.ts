@@ -120,6 +120,16 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
+it('no cart keeps the products of an order whose edit ends unheard', async () => {
+  const device = await start();
+  await device.edit.open(4);
+  await device.settled();
+  device.backEnd.failing['cancelEdit'] = [-1];
+  await device.edit.end('tooLate');
+  expect(await device.settled()).toMatchObject({ amounts: { [RICE]: 10 } });
+  expect([...device.backEnd.carts.keys()]).toEqual([7]);
+});
+
 it('nor does the order’s cart take the place of one that was ordered meanwhile', async () => {
   const device = await start();
   await device.edit.open(4);
