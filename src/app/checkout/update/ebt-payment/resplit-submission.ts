@@ -44,8 +44,7 @@ export class ResplitSubmission {
       draft.resplit = { ...resplit, ebtBalance: ending.answer?.ebtBalance };
       const params = { order: order.id, totalAmount: shown };
       await end.showChange(params, () => edit.end('saved'), 'app.cart.order-update.ebt-finish');
-    }
-    if (ending.is === 'refused') await this.failed.tell(ending.failure);
+    } else if (ending.is === 'refused') await this.failed.tell(ending.failure);
     // What the cards pay of another total, the shopper says anew.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');
     return !draft.order;
