@@ -3,7 +3,7 @@ import { Additions } from './additions';
 import { CART_LINE_TYPES } from '../enums';
 import { cleanQuantity, isProduct, keyByLine } from '../line';
 import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
-import { isAddition, keepUnsent, readUnsent } from './stored-cart';
+import { type Unwanted, isAddition, keepUnsent, readUnsent } from './stored-cart';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from '../types';
 import type { OrderedCart } from '../ordered-cart';
 import type { Product } from '../../product/product';
@@ -60,14 +60,14 @@ export class Changes {
   private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
   /** What of the server's cart doesn't stay once it is known: all if the cart was emptied before that. */
-  private isUnwanted?: (line: ServerLine) => boolean;
+  private unwanted?: Unwanted;
   private unanswered = new Unanswered();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
 
   /** What is in the cart is here, whatever else the server has in it. */
   private get isEmptied(): boolean {
-    return !!this.isUnwanted;
+    return !!this.unwanted;
   }
 
   /** Changes that a request may have failed for: they travel singly. */
@@ -112,6 +112,11 @@ export class Changes {
     return !this.isRead && !this.isEmptied && !!this.waiting.get(key)?.isAdded;
   }
 
+  /** The line was put in, and no request has carried it yet. */
+  private isFresh(key: string): boolean {
+    return !!this.waiting.get(key)?.isAdded && !this.isSent(key) && !(key in this.unanswered.lines);
+  }
+
   /** The server is to be told of these lines. */
   note(lines: CartLine[]): void {
     for (const line of lines) {
@@ -134,7 +139,7 @@ export class Changes {
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
-    this.isUnwanted = this.isRead ? undefined : () => true;
+    this.unwanted = this.isRead ? undefined : 'all';
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
       if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line) });
     }
@@ -253,7 +258,7 @@ export class Changes {
    */
   restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
-    const unwanted = this.isUnwanted ? server.filter(this.isUnwanted).map(serverKey) : [];
+    const unwanted = [...there.keys()].filter(key => this.isUnwanted(there.get(key)!));
     for (const key of this.isRead ? Object.keys(this.unanswered.lines) : unwanted) {
       const { [key]: line } = this.lines;
       if (this.isChanged(key)) continue;
@@ -262,6 +267,11 @@ export class Changes {
       this.waiting.set(key, line ? {} : { line: deletionOf(there.get(key)!) });
       this.underway!.hasMore = true;
     }
+  }
+
+  private isUnwanted(from: ServerLine): boolean {
+    const { unwanted } = this;
+    return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
   }
 
   private isUndone(key: string, from?: ServerLine): boolean {
@@ -283,7 +293,7 @@ export class Changes {
   /** What is here holds: the server is told of all of it, and nothing else that it has stays, or nothing `ordered`. */
   prevail(ordered?: OrderedCart['quantities']): void {
     this.isRead = false;
-    this.isUnwanted = from => !ordered || !isProduct(from) || serverKey(from) in ordered;
+    this.unwanted = ordered ? Object.keys(ordered) : 'all';
     this.note(Object.values(this.lines));
   }
 
@@ -299,7 +309,7 @@ export class Changes {
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
     this.isRead = false;
-    this.isUnwanted = undefined;
+    this.unwanted = undefined;
     for (const key in this.additions.byKey) {
       const change = this.waiting.get(key);
       if (change?.line && isAddition(change.line)) change.isAdded = true;
@@ -309,7 +319,7 @@ export class Changes {
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
     this.isRead = true;
-    this.isUnwanted = undefined;
+    this.unwanted = undefined;
     if (isBegun) this.additions.finish();
   }
 
@@ -320,7 +330,7 @@ export class Changes {
     this.unanswered = new Unanswered();
     this.additions = new Additions();
     this.isRead = this.isForOrder = false;
-    this.isUnwanted = undefined;
+    this.unwanted = undefined;
   }
 
   /**
@@ -329,29 +339,41 @@ export class Changes {
    */
   restore(cartId?: number): void {
     this.forget();
-    const { lines, agreed = {}, onTop = [], additions, sent = [], ...kept } = readUnsent(cartId);
+    const { lines, agreed = {}, onTop = [], additions, sent = [], unwanted, isForOrder } = readUnsent(cartId);
     this.unanswered = new Unanswered(sent);
     this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
     for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
       this.waiting.set(key, { line, isAdded: onTop.includes(key) });
     }
-    if (kept.isEmptied) this.isUnwanted = () => true;
-    this.isForOrder = !!kept.isForOrder;
+    this.unwanted = unwanted;
+    this.isForOrder = !!isForOrder;
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   keep(cartId?: number): void {
-    const { isEmptied, isForOrder } = this;
+    const { unwanted, isForOrder } = this;
     const sent = linesOf(this.underway?.changes ?? []);
     const lines = { ...sent, ...linesOf(this.toSend()) };
     const onTop = Object.keys(lines).filter(key => this.isOnTop(key));
+    const fresh = [...this.waiting.keys()].filter(key => this.isFresh(key));
     for (const [key, line] of Object.entries(lines)) {
-      if (isAddition(line) && (!cartId || onTop.includes(key))) this.additions.name(key, line.quantity);
+      const isShared = !cartId || [...onTop, ...fresh].includes(key);
+      if (isAddition(line) && isShared) this.additions.name(key, line.quantity);
     }
     const { byKey: additions } = this.additions;
     const unanswered = [...this.unanswered.all, late(sent)];
-    keepUnsent({ cartId, lines, agreed: this.agreed(), onTop, additions, sent: unanswered, isEmptied, isForOrder });
+    keepUnsent({
+      cartId,
+      lines,
+      agreed: this.agreed(),
+      onTop,
+      fresh,
+      additions,
+      sent: unanswered,
+      unwanted,
+      isForOrder,
+    });
   }
 
   /** How the lines stand that a late request may undo. */

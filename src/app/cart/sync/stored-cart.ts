@@ -38,6 +38,8 @@ export function takeOldLines(): NewLine[] {
 
 const UNSENT = 'unsentCartLines';
 
+export type Unwanted = 'all' | string[];
+
 /** What is to be sent to a server's cart, or to a new one. */
 interface Unsent {
   cartId?: number;
@@ -50,8 +52,10 @@ interface Unsent {
   sent?: Late[];
   /** How the lines of such requests stand since. */
   agreed?: RequestLines;
-  /** Nothing else that the server has in the cart stays. */
-  isEmptied?: boolean;
+  /** Keys of the products that no request has carried yet: they are in no cart that was ordered meanwhile. */
+  fresh?: string[];
+  /** What else the server has in the cart doesn't stay: everything, or the lines with these keys. */
+  unwanted?: Unwanted;
   /** All this is meant for the order that the cart edits. */
   isForOrder?: boolean;
 }
@@ -69,16 +73,16 @@ export function readUnsent(cartId?: number): Unsent {
   const kept = tryParseJson(own, none);
   if (!kept?.lines) return none;
   if (kept.cartId === cartId) return kept;
-  if (kept.cartId) return none;
-  // Another tab has begun a cart meanwhile: this one's products join it.
-  const lines = Object.entries(kept.lines).filter(([, line]) => isAddition(line));
+  // Another cart has been begun meanwhile, or has taken this one's place: products that this one never got join it.
+  const isLeft = (key: string) => !kept.cartId || !!kept.fresh?.includes(key);
+  const lines = Object.entries(kept.lines).filter(([key, line]) => isAddition(line) && isLeft(key));
   return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key), additions: kept.additions };
 }
 
 export function keepUnsent(unsent: Unsent): void {
   const before = localStorage.getItem(UNSENT);
   const isOwn = before === own;
-  const hasAny = unsent.isEmptied || Object.keys(unsent.lines).length > 0;
+  const hasAny = !!unsent.unwanted || Object.keys(unsent.lines).length > 0;
   const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !before);
   own = hasAny || hasDoubts ? JSON.stringify(unsent) : null;
   if (own) localStorage.setItem(UNSENT, own);
