@@ -30,6 +30,12 @@ export function takeOldEdit(): void {
 
 export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(localStorage.getItem(KEY), {});
 
+/** Something of an edit is yet to be seen to: the order's lines, its end or the cart from before. */
+export function isUnfinished(): boolean {
+  const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
+  return !!(isGivenUp || isOnItsWay || ownCartId);
+}
+
 export const replaceEdit = (kept: KeptEdit): void => localStorage.setItem(KEY, JSON.stringify(kept));
 
 export const keepEdit = (change: KeptEdit): void => replaceEdit({ ...keptEdit(), ...change });

@@ -5,6 +5,7 @@ import { Session } from '../../account/session';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { EditedCart } from './edited-cart';
+import { keepEdit } from './kept-edit';
 
 /** A shopper's device, with cart 7 unless said otherwise. */
 async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefined as number | undefined } = {}) {
@@ -277,6 +278,14 @@ it.each([
   const device = openDevice(backEnd);
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: {}, said }));
   expect(device.edit.isOn).toBe(false);
+});
+
+it('an edit that another tab ends while this one starts costs nothing of the cart from before', async () => {
+  keepEdit({ orderId: 4, ownCartId: 7 });
+  const starting = start();
+  keepEdit({ ownCartId: undefined });
+  dispatchEvent(new StorageEvent('storage'));
+  expect(await (await starting).settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
 it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {

@@ -7,7 +7,7 @@ import { Events } from '../../frame/events';
 import { insist, insistAloud } from '../../frame/later';
 import type { NewTimeSlot, Order } from '../types';
 import type { EditedCart, Ending } from './edited-cart';
-import { keepEdit, keptEdit, takeOldEdit } from './kept-edit';
+import { isUnfinished, keepEdit, keptEdit, takeOldEdit } from './kept-edit';
 import type { OrderEditing } from './order-editing';
 
 /**
@@ -35,8 +35,9 @@ export class OrderEdit {
 
   constructor() {
     takeOldEdit();
-    const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
-    this.mayHaveBrokenOff = !!(isGivenUp || isOnItsWay || ownCartId);
+    this.mayHaveBrokenOff = isUnfinished();
+    // Another tab may see to it.
+    addEventListener('storage', () => (this.mayHaveBrokenOff &&= isUnfinished()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // Whose cart is read only now may have been editing an order before.
     this.events.on('login', () => (this.isSynchronised = false));
