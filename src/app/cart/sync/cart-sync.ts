@@ -217,12 +217,16 @@ export class CartSync {
     let answer: ServerCartAnswer;
     try {
       const locals = await this.held.locals();
-      // Nothing of a cart that was given up meanwhile goes into the next one.
-      const ask = async () => (sent.isForgotten ? {} : this.server.request(sent, options, locals));
+      const ask = async (): Promise<ServerCartAnswer> => {
+        // Nothing of a cart that was given up meanwhile goes into the next one.
+        if (sent.isForgotten) return {};
+        const answered = await this.server.request(sent, options, locals);
+        // An empty body says nothing of what was taken.
+        if (!answered || typeof answered !== 'object') throw { statusCode: 0 };
+        return answered;
+      };
       answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
-      // An empty body says nothing of what was taken.
-      if (!answer || typeof answer !== 'object') throw { statusCode: 0 };
-      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent);
+      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent, ask);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
         this.offer(answer.otherCart);
@@ -250,7 +254,11 @@ export class CartSync {
   }
 
   /** What the answer means to a shopper who doesn't go along when another device edits an order in the cart. */
-  private async withoutEdit(answer: ServerCartAnswer, sent: Sent): Promise<ServerCartAnswer> {
+  private async withoutEdit(
+    answer: ServerCartAnswer,
+    sent: Sent,
+    ask: () => Promise<ServerCartAnswer>,
+  ): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
     // An edit has begun or ended here since, of which this cart knows nothing yet.
@@ -260,7 +268,10 @@ export class CartSync {
     const unsaid = () => Promise.reject({ statusCode: 0 });
     if (!isNew || (await this.mayJoinEdit(cart.editOrderId!).catch(unsaid))) return answer;
     if (!cartId) return {};
-    return { ...answer, cart: { ...cart, editOrderId: null } };
+    // That device may have put the order's lines in while the shopper was asked.
+    const latest = await ask();
+    if (latest.cart) latest.cart.editOrderId = null;
+    return latest;
   }
 
   /** Another of the shopper's carts. What this one took over would go with it once it gives way to the next. */

@@ -52,6 +52,16 @@ it('what another tab has put in stays when one stays apart from the order that a
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
+it('nor does an order’s product stay that the other device has put in only while the shopper was asked', async () => {
+  const device = await start();
+  const { answers, backEnd, cart } = device;
+  backEnd.carts.get(7)!.editOrderId = 4;
+  const isAnswered = vi.waitFor(() => expect(backEnd.carts.get(7)!.amounts).toHaveProperty([APPLES]));
+  answers.push(isAnswered.then(() => (editElsewhere(device), false)));
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
 it('whoever begins to edit an order with which another device has begun takes over what it has changed', async () => {
   const device = await start();
   const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
