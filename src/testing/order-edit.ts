@@ -81,7 +81,9 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   const design = {
     dialog: async ({ inputs }: { inputs?: { edit?: () => Promise<unknown> } }) => {
       if (answers[0] === 'closed') throw answers.shift();
-      return inputs?.edit?.() ?? answers.shift();
+      if (inputs?.edit) return inputs.edit();
+      const answer = answers.shift();
+      return typeof answer === 'function' ? answer() : answer;
     },
     alert: async (text: string) => void said.push(text),
   };

@@ -1,4 +1,5 @@
 import { Component, inject, input } from '@angular/core';
+import { Cart } from '../../cart/cart';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -9,7 +10,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
   imports: [QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Edit Order' | translate" [close]="null">
-      @if (hasLines()) {
+      @if (hasLines) {
         <p>
           {{ 'The items in your shopping cart will be cleared if you choose to edit your previous order' | translate }}
         </p>
@@ -36,18 +37,23 @@ import { TranslatePipe } from '../../frame/filters/translate';
         {{ 'Edit Order' | translate }}
       </button>
       <button type="button" class="button second" actions [disabled]="inProgress" (click)="dialog.cancel()">
-        {{ (hasLines() ? 'Cancel' : 'Cancel update') | translate }}
+        {{ (hasLines ? 'Cancel' : 'Cancel update') | translate }}
       </button>
     </qv-dialog>
   `,
   styles: '.notice { margin-block-start: var(--s3); }',
 })
 export class EditOrderDialog {
+  private readonly cart = inject(Cart);
   protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
-  readonly hasLines = input(false);
   /** Takes the order out of the shop's hands. */
   readonly edit = input.required<() => Promise<unknown>>();
+
+  /** Another tab may put something in while the shopper thinks it over. */
+  protected get hasLines(): boolean {
+    return this.cart.getLines().length > 0;
+  }
 
   protected async start(): Promise<void> {
     this.inProgress = true;

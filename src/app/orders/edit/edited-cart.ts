@@ -171,16 +171,20 @@ export class EditedCart {
   /** The shopper goes on with the cart from before, and with what is for the `next` order. */
   private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
     const { cart } = this;
+    const { order } = this.edit;
     const { isOnItsWay, ownCartId } = keptEdit();
     this.forget(ownCartId);
     // What is in the cart is the shopper's, too, as long as the order hasn't got there.
     const isOwn = ownCartId ? ownCartId === cart.serverCartId : isOnItsWay;
     if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
-    // At once: other devices may take what the order had for another cart of the shopper's.
-    if (!ownCartId) cart.init().catch(() => undefined);
-    else {
+    if (ownCartId) {
       await cart.replaceCart(ownCartId).catch(() => undefined);
       keepEdit({ ownCartId: undefined });
+    } else {
+      // Another device may have put in more of the order.
+      if (!isOwn && !isCartGone) cart.stayApart(order ? quantitiesOf(order) : undefined);
+      // At once: other devices may take what the order had for another cart of the shopper's.
+      cart.init().catch(() => undefined);
     }
     if (next.length) await cart.addLines(next).catch(console.error);
   }

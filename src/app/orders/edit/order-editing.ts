@@ -52,8 +52,7 @@ export class OrderEditing {
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => (reopened = this.reopen(id));
-    const inputs = { hasLines: !!this.cart.getLines().length, edit };
-    const order = this.design.dialog<unknown, Order>({ load, inputs, ...CHOICE }).catch(reason => {
+    const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
       // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
       if (reopened) return reopened;
       throw reason;
