@@ -100,6 +100,8 @@ export class Hand {
     const { dialog } = device;
     if (!(await dialog.isVisible())) return false;
     const text = plain(await dialog.innerText().catch(() => ''));
+    // The shop says so for up to 40 seconds.
+    if (text.includes('order is being looked for')) await sleep(5000);
     device.asked = { text, times: text === device.asked.text ? device.asked.times + 1 : 0 };
     if (device.asked.times > AGAIN_AND_AGAIN) {
       this.tools.fault(`the ${device.name} keeps asking: ${text.slice(0, 200)}`);
