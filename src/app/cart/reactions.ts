@@ -27,6 +27,7 @@ import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
 import { sayAmount } from './say-amount';
+import { dropUnsent } from './sync/stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -99,7 +100,10 @@ export class CartReactions {
     events.on('login', () => void this.cart.save());
     // With the prices of the club that the shopper has joined.
     events.on('loyaltyLoginActionsFinished', () => void this.cart.save().catch(() => undefined));
-    events.on('logout', () => void this.cart.clear(true));
+    events.on('logout', () => {
+      void this.cart.clear(true);
+      dropUnsent();
+    });
   }
 
   /** Who has something in the cart is going to open it. */

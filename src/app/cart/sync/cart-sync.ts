@@ -373,8 +373,10 @@ export class CartSync {
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
+      const left = this.changes.notOrdered(order.quantities);
       this.held.drop(this.changes.unchanged);
-      return this.events.emit('cart.ordered', { cartId: cartId!, ...order });
+      this.events.emit('cart.ordered', { cartId: cartId!, ...order });
+      return this.changes.add(left);
     }
     if (storedCartId() === this.server.cartId) forgetCartId();
     this.lostCartId = this.server.cartId;

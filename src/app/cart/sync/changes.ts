@@ -15,6 +15,8 @@ interface Change {
   line?: RequestLines[string];
   /** A product was put in. Should the server's cart turn out to have it already, this comes on top. */
   isAdded?: boolean;
+  /** A request that carried it got no answer: the server may have it. */
+  isInDoubt?: boolean;
   /** The server may have failed for this: how often it did for this alone. */
   failures?: number;
 }
@@ -112,9 +114,10 @@ export class Changes {
     return !this.isRead && !this.isEmptied && !!this.waiting.get(key)?.isAdded;
   }
 
-  /** The line was put in, and no request has carried it yet. */
+  /** The line was put in, and no cart can have it yet. */
   private isFresh(key: string): boolean {
-    return !!this.waiting.get(key)?.isAdded && !this.isSent(key) && !(key in this.unanswered.lines);
+    const { isAdded, isInDoubt } = this.waiting.get(key) ?? {};
+    return !!isAdded && !isInDoubt && !this.isSent(key) && !this.isForOrder;
   }
 
   /** The server is to be told of these lines. */
@@ -197,6 +200,7 @@ export class Changes {
   /** No answer came: the server may take it all the same, now or later. */
   mayCome({ changes }: Sent): void {
     this.unanswered.add(linesOf(changes));
+    for (const change of changes.values()) change.isInDoubt = true;
   }
 
   /** No answer came to a shopper without a cart: the server may have begun one with that, so it is asked for it first. */
@@ -304,6 +308,21 @@ export class Changes {
     this.waiting.clear();
     this.isRead = true;
     this.isForOrder = false;
+  }
+
+  /** What an earlier page has left of lines that aren't here, and isn't among what was ordered. */
+  notOrdered(ordered: OrderedCart['quantities']): RequestLines {
+    const left = [...this.waiting].flatMap(([key, { line }]) => {
+      if (!line || this.lines[key] || !isAddition(line)) return [];
+      const quantity = cleanQuantity(line.quantity - (ordered[key] ?? 0));
+      return quantity > 0 ? [[key, { ...line, quantity }]] : [];
+    });
+    return Object.fromEntries(left);
+  }
+
+  /** Products without a line here, as an earlier page has left them, go into the cart. */
+  add(lines: RequestLines): void {
+    for (const [key, line] of Object.entries(lines)) this.waiting.set(key, { line, isAdded: true });
   }
 
   /** The server's cart is another, or may be: what was put in here joins it. */

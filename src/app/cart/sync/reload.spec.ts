@@ -37,6 +37,22 @@ it('a product that was just put in isn’t lost, although another tab has begun 
   expect(await linesSent(server(8, { 2: 3 }))).toMatchObject([{ url, retailerProductId: 2, quantity: 4 }]);
 });
 
+it('what was put in and never sent begins the next cart when another device has ordered this one', async () => {
+  const lines = {
+    10: { retailerProductId: 1, quantity: 3, type: 1 },
+    20: { retailerProductId: 2, quantity: 1, type: 1 },
+  };
+  localStorage.setItem('unsentCartLines', JSON.stringify({ cartId: 7, lines }));
+  const answers = [() => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } })];
+  const { findOrder, requests } = createCart({ answer: async () => (answers.shift() ?? (() => server(8, {})))() });
+  findOrder.mockResolvedValue({ orderId: 70, quantities: { 10: 2 } });
+  await pass(2000);
+  expect(requests.find(({ method }) => method === 'POST')!.data!.lines).toMatchObject([
+    { retailerProductId: 1, quantity: 1 },
+    { retailerProductId: 2, quantity: 1 },
+  ]);
+});
+
 it('an order’s products still leave the shopper’s own cart, and nothing else does', async () => {
   const close = openPage();
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });

@@ -88,3 +88,6 @@ export function keepUnsent(unsent: Unsent): void {
   if (own) localStorage.setItem(UNSENT, own);
   else if (isOwn) localStorage.removeItem(UNSENT);
 }
+
+/** Nothing that other tabs have left is the next shopper's. */
+export const dropUnsent = (): void => localStorage.removeItem(UNSENT);

@@ -154,9 +154,16 @@ export class EditedCart {
 
   private async followEnd(): Promise<void> {
     const { cart, edit } = this;
-    const { isEndedHere, isGivenUp, ownCartId } = keptEdit();
+    const { isEndedHere, isGivenUp, isOnItsWay, orderId, ownCartId } = keptEdit();
     // It was ended here, as is heard only now.
-    if (isGivenUp || edit.hasBrokenOff) return this.goOn();
+    if (isGivenUp || edit.hasBrokenOff) {
+      // Before the last start, and other devices may have gone on with the cart that they share.
+      const isShared = isGivenUp && !edit.order && !isOnItsWay && !ownCartId;
+      const order = isShared && (await this.orders.getOrderDetails(orderId!, SILENT).catch(() => undefined));
+      if (!order) return this.goOn();
+      this.forget();
+      return dropOrdered(cart, quantitiesOf(order));
+    }
     if (!edit.order) return;
     const isHere = this.isIn(edit.order);
     const quantities = isHere ? quantitiesOf(edit.order) : {};
@@ -181,10 +188,10 @@ export class EditedCart {
       await cart.replaceCart(ownCartId).catch(() => undefined);
       keepEdit({ ownCartId: undefined });
     } else {
-      // Another device may have put in more of the order.
-      if (!isOwn && !isCartGone) cart.stayApart(order ? quantitiesOf(order) : undefined);
       // At once: other devices may take what the order had for another cart of the shopper's.
       cart.init().catch(() => undefined);
+      // One of them may have put in more of the order.
+      if (!isOwn && !isCartGone) cart.stayApart(order ? quantitiesOf(order) : undefined);
     }
     if (next.length) await cart.addLines(next).catch(console.error);
   }

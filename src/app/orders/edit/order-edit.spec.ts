@@ -264,6 +264,12 @@ it('whoever begins to edit an order that another device has in edit hears at onc
   await expect(device.edit.open(4)).rejects.toEqual({ statusCode: 500 });
 });
 
+it('what other devices put in after an edit was given up stays, though that is heard only after a reload', async () => {
+  keepEdit({ orderId: 4, isGivenUp: true });
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1, [APPLES]: 3 } });
+  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
