@@ -26,6 +26,9 @@ export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart[
     }),
   );
 
+export const quantitiesIn = ({ lines }: Cart): OrderedCart['quantities'] =>
+  Object.fromEntries(Object.entries(lines).map(([key, { quantity }]) => [key, quantity]));
+
 /** What the cart holds beyond those quantities. */
 export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): NewLine[] =>
   Object.entries(cart.lines).flatMap(([key, line]) => {

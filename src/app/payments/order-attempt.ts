@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
+import { quantitiesIn } from '../cart/ordered-cart';
 import { Api } from '../frame/api/api';
 import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
@@ -361,9 +362,8 @@ export class OrderAttempt {
       const lastFourDigits = creditCards.find(({ id }) => id === creditCardId)?.lastFourDigits;
       return { ...payment, cvv: undefined, lastFourDigits, amount: amount ?? (isMain ? due : (preAuthAmount ?? due)) };
     });
-    const quantities = Object.fromEntries(Object.entries(this.cart.lines).map(([key, line]) => [key, line.quantity]));
     const query = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total: total.shown };
-    return { ...query, branchId: this.chosen.branch?.id, approved, quantities };
+    return { ...query, branchId: this.chosen.branch?.id, approved, quantities: quantitiesIn(this.cart) };
   }
 }
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { dropOrdered, notOrdered, quantitiesOf } from '../../cart/ordered-cart';
+import { dropOrdered, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
@@ -133,7 +133,11 @@ export class EditedCart {
     const { ownCartId } = keptEdit();
     // Another device may have put the order into the very cart that was to come back.
     const isElsewhere = ownCartId !== cart.serverCartId;
-    keepEdit({ isEndedHere: true, isGivenUp: true, ownCartId: isElsewhere ? ownCartId : undefined });
+    keepEdit({
+      givenUp: quantitiesIn(cart),
+      isEndedHere: true,
+      ownCartId: isElsewhere ? ownCartId : undefined,
+    });
     let isCartGone = false;
     try {
       await this.request('cancelEdit', orderId, how === 'tooLate' ? SILENT : apiOptions);
@@ -145,7 +149,7 @@ export class EditedCart {
       isCartGone = isMissing || (how === 'tooLate' && !isLeftOver);
       if (!isMissing && how !== 'tooLate') {
         if (isOutage(failure)) edit.mayHaveBrokenOff = true;
-        else keepEdit({ isEndedHere: false, isGivenUp: false });
+        else keepEdit({ givenUp: undefined, isEndedHere: false });
         throw failure;
       }
     }
@@ -154,16 +158,14 @@ export class EditedCart {
 
   private async followEnd(): Promise<void> {
     const { cart, edit } = this;
-    const { isEndedHere, isGivenUp, isOnItsWay, orderId, ownCartId } = keptEdit();
+    const { givenUp, isEndedHere, isOnItsWay, ownCartId } = keptEdit();
     // It was ended here, as is heard only now.
-    if (isGivenUp || edit.hasBrokenOff) {
-      // Before the last start, and other devices may have gone on with the cart that they share.
-      const isShared = isGivenUp && !edit.order && !isOnItsWay && !ownCartId;
-      const order = isShared && (await this.orders.getOrderDetails(orderId!, SILENT).catch(() => undefined));
-      if (!order) return this.goOn();
+    if (givenUp && !isOnItsWay && !ownCartId) {
       this.forget();
-      return dropOrdered(cart, quantitiesOf(order));
+      // Other devices may have gone on since with the cart that they share.
+      return dropOrdered(cart, givenUp);
     }
+    if (givenUp || edit.hasBrokenOff) return this.goOn();
     if (!edit.order) return;
     const isHere = this.isIn(edit.order);
     const quantities = isHere ? quantitiesOf(edit.order) : {};

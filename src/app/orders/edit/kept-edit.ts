@@ -1,3 +1,4 @@
+import type { OrderedCart } from '../../cart/ordered-cart';
 import { tryParseJson } from '../../frame/json';
 import type { NewTimeSlot } from '../types';
 
@@ -14,8 +15,8 @@ export interface KeptEdit {
   slot?: NewTimeSlot | null;
   /** No other device is to blame when the edit is over. */
   isEndedHere?: boolean;
-  /** The shopper has given it up, as far as anybody knows: the answer may be lost. */
-  isGivenUp?: boolean;
+  /** What the cart held when the shopper gave the edit up. That may not be known yet elsewhere: the answer may be lost. */
+  givenUp?: OrderedCart['quantities'];
 }
 
 /** An edit may be on since the release that kept this apart. */
@@ -32,8 +33,8 @@ export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(localStorage.getI
 
 /** Something of an edit is yet to be seen to: the order's lines, its end or the cart from before. */
 export function isUnfinished(): boolean {
-  const { isGivenUp, isOnItsWay, ownCartId } = keptEdit();
-  return !!(isGivenUp || isOnItsWay || ownCartId);
+  const { givenUp, isOnItsWay, ownCartId } = keptEdit();
+  return !!(givenUp || isOnItsWay || ownCartId);
 }
 
 export const replaceEdit = (kept: KeptEdit): void => localStorage.setItem(KEY, JSON.stringify(kept));

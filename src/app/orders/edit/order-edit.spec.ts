@@ -265,8 +265,8 @@ it('whoever begins to edit an order that another device has in edit hears at onc
 });
 
 it('what other devices put in after an edit was given up stays, though that is heard only after a reload', async () => {
-  keepEdit({ orderId: 4, isGivenUp: true });
-  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1, [APPLES]: 3 } });
+  keepEdit({ orderId: 4, givenUp: { [`${MILK}0`]: 5, [`${EGGS}0`]: 1 } });
+  const device = await start({ amounts: { [MILK]: 5, [EGGS]: 1, [APPLES]: 3 } });
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
 });
 

@@ -90,6 +90,7 @@ async function submit(setup: Setup) {
   const cart = {
     total,
     lines: {},
+    stayApart: () => undefined,
     isInStep: true,
     serverCartId: 9,
     init: async () => ({}),
