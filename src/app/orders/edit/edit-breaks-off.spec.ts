@@ -7,14 +7,15 @@ import { findOrder } from '../../cart/setup';
 import { wait } from '../../frame/wait';
 import './order-editing';
 
+/** There shoppers take their time for an answer, and another device for putting an order into the cart. */
+const slowSeeds = [3056737, 6271851];
+
 /** Device and network do what they like, and so does another device in every other run. */
 const seeds = [
   ...Array.from({ length: 23 }, (_, at) => at * 7919 + 1),
   ...[5201, 5214, 100052, 100175, 100213, 100491, 100569, 100769, 101173, 182138, 200467, 419708, 2312349],
+  ...slowSeeds,
 ];
-
-/** There shoppers take their time for an answer, and another device for putting an order into the cart. */
-const slowSeeds = [3056737, 6271851];
 
 /** Code that is fetched takes no time here, so that a seed takes the same course each time. */
 async function pass(ms: number): Promise<void> {
@@ -27,121 +28,115 @@ async function pass(ms: number): Promise<void> {
   }
 }
 
-it.each([...seeds, ...slowSeeds])(
-  'what an order has is never ordered again, and the shopper’s own stays: seed %i',
-  async seed => {
-    vi.useFakeTimers();
-    const random = randomFrom(seed);
-    const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
-    const isAlone = seed % 2 === 0;
-    const isSlow = slowSeeds.includes(seed);
-    const backEnd = new BackEnd();
-    backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
-    localStorage.setItem('serverCartId', '7');
-    /** What happened, for whoever reads why it failed. */
-    const steps: string[] = [];
-    let [page, isCalm] = [0, false];
-    let device!: ReturnType<typeof openDevice>;
-    const close = openPage();
-    const open = () => {
-      close();
-      const own = ++page;
-      const gone = new Promise<never>(() => undefined);
-      const carry = async (request: CartRequest) => {
-        const sent = structuredClone(request);
-        const tell = (what: string) => steps.push(`${sent.method ?? 'GET'} ${sent.url} ${what}`);
-        const luck = isCalm ? 1 : random();
-        if (!isCalm) await wait(random() * 1500);
-        if (luck < 0.08) {
-          tell('is lost');
-          throw { statusCode: 0 };
-        }
-        const answered = await backEnd.answer(sent);
-        tell(`${luck < 0.16 ? 'isn’t answered, and' : ''} leaves ${JSON.stringify([...backEnd.carts])}`);
-        if (luck < 0.16) throw { statusCode: 0 };
-        if (!isCalm) await wait(random() * 1000);
-        return answered;
-      };
-      const answer = (request: CartRequest) =>
-        own === page ? carry(request).finally(() => own === page || gone) : gone;
-      device = openDevice(backEnd, answer);
-      device.findOrder.mockImplementation(id => TestBed.runInInjectionContext(() => findOrder(id)));
-      const think = () => wait(isCalm ? 0 : random() * 5000).then(() => random() < 0.5);
-      device.answers.push(...Array.from({ length: 99 }, () => (isSlow ? think : random() < 0.5)));
+it.each(seeds)('what an order has is never ordered again, and the shopper’s own stays: seed %i', async seed => {
+  vi.useFakeTimers();
+  const random = randomFrom(seed);
+  const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
+  const isAlone = seed % 2 === 0;
+  const isSlow = slowSeeds.includes(seed);
+  const backEnd = new BackEnd();
+  backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
+  localStorage.setItem('serverCartId', '7');
+  /** What happened, for whoever reads why it failed. */
+  const steps: string[] = [];
+  let [page, isCalm] = [0, false];
+  let device!: ReturnType<typeof openDevice>;
+  const close = openPage();
+  const open = () => {
+    close();
+    const own = ++page;
+    const gone = new Promise<never>(() => undefined);
+    const carry = async (request: CartRequest) => {
+      const sent = structuredClone(request);
+      const tell = (what: string) => steps.push(`${sent.method ?? 'GET'} ${sent.url} ${what}`);
+      const luck = isCalm ? 1 : random();
+      if (!isCalm) await wait(random() * 1500);
+      if (luck < 0.08) {
+        tell('is lost');
+        throw { statusCode: 0 };
+      }
+      const answered = await backEnd.answer(sent);
+      tell(`${luck < 0.16 ? 'isn’t answered, and' : ''} leaves ${JSON.stringify([...backEnd.carts])}`);
+      if (luck < 0.16) throw { statusCode: 0 };
+      if (!isCalm) await wait(random() * 1000);
+      return answered;
     };
-    const save = (id: number) => {
-      Object.assign(backEnd.order, { cartId: id, lines: linesOf(backEnd.carts.get(id)!.amounts) });
-      backEnd.carts.delete(id);
-    };
-    const here: Record<string, () => unknown> = {
-      edit: () => device.edit.open(4),
-      'give up': () => device.edit.end('givenUp'),
-      save: async () => {
-        const { cart, edit } = device;
-        const { serverCartId: id } = cart;
-        if (!edit.order || !cart.isInStep || backEnd.carts.get(id!)?.editOrderId !== 4) return;
-        edit.isEndedHere = true;
-        save(id!);
-        await wait(500);
-        await edit.end('saved');
-      },
-      add: () => device.cart.addLine({ product: product(APPLES), quantity: 1 }),
-      reload: open,
-      wait: () => undefined,
-    };
-    const elsewhere: Record<string, () => unknown> = {
-      'edit elsewhere': async () => {
-        const all = [...backEnd.carts.values()];
-        const cart = all.at(-1);
-        // Whoever begins on two devices within the same seconds has to look twice.
-        if (!cart || device.edit.isOn || all.some(({ editOrderId }) => editOrderId)) return;
-        cart.editOrderId = 4;
-        if (isSlow) await wait(random() * 6000);
-        if (cart.editOrderId !== 4) return;
-        cart.amounts = Object.fromEntries(
-          backEnd.order.lines!.map(({ product, quantity }) => [product!.id, quantity!]),
-        );
-      },
-      'give up elsewhere': () => {
-        for (const cart of backEnd.carts.values()) {
-          if (cart.editOrderId) Object.assign(cart, { editOrderId: undefined, amounts: {} });
-        }
-      },
-      'save elsewhere': () => {
-        for (const [id, { amounts, editOrderId }] of backEnd.carts) {
-          // Nobody can send an order without products.
-          if (editOrderId && Object.keys(amounts).length) save(id);
-        }
-      },
-    };
-    const acts = Object.entries(isAlone ? here : { ...here, ...elsewhere });
-    open();
-    for (let count = 0; count < 30; count++) {
-      const [name, act] = pick(acts);
-      steps.push(name);
-      void Promise.resolve()
-        .then(act)
-        .catch(() => undefined);
-      await pass(random() * 4000);
-    }
-    isCalm = true;
-    steps.push('all rest');
-    for (let round = 0; round < 6; round++) {
-      void device.cart.init().catch(() => undefined);
-      await pass(200_000);
-      if (round > 1 && device.edit.isOn) void device.edit.end('givenUp').catch(() => undefined);
-    }
-    const { cart, edit } = device;
-    const amounts = Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
-    const result = {
-      isOn: edit.isOn,
-      milk: amounts[MILK],
-      bread: amounts[BREAD],
-      rice: isAlone ? amounts[RICE] : 10,
-    };
-    const good = { isOn: false, milk: undefined, bread: undefined, rice: 10 };
-    expect(result, steps.join('\n')).toEqual(good);
-    vi.restoreAllMocks();
-    vi.useRealTimers();
-  },
-);
+    const answer = (request: CartRequest) => (own === page ? carry(request).finally(() => own === page || gone) : gone);
+    device = openDevice(backEnd, answer);
+    device.findOrder.mockImplementation(id => TestBed.runInInjectionContext(() => findOrder(id)));
+    const think = () => wait(isCalm ? 0 : random() * 5000).then(() => random() < 0.5);
+    device.answers.push(...Array.from({ length: 99 }, () => (isSlow ? think : random() < 0.5)));
+  };
+  const save = (id: number) => {
+    Object.assign(backEnd.order, { cartId: id, lines: linesOf(backEnd.carts.get(id)!.amounts) });
+    backEnd.carts.delete(id);
+  };
+  const here: Record<string, () => unknown> = {
+    edit: () => device.edit.open(4),
+    'give up': () => device.edit.end('givenUp'),
+    save: async () => {
+      const { cart, edit } = device;
+      const { serverCartId: id } = cart;
+      if (!edit.order || !cart.isInStep || backEnd.carts.get(id!)?.editOrderId !== 4) return;
+      edit.isEndedHere = true;
+      save(id!);
+      await wait(500);
+      await edit.end('saved');
+    },
+    add: () => device.cart.addLine({ product: product(APPLES), quantity: 1 }),
+    reload: open,
+    wait: () => undefined,
+  };
+  const elsewhere: Record<string, () => unknown> = {
+    'edit elsewhere': async () => {
+      const all = [...backEnd.carts.values()];
+      const cart = all.at(-1);
+      // Whoever begins on two devices within the same seconds has to look twice.
+      if (!cart || device.edit.isOn || all.some(({ editOrderId }) => editOrderId)) return;
+      cart.editOrderId = 4;
+      if (isSlow) await wait(random() * 6000);
+      if (cart.editOrderId !== 4) return;
+      cart.amounts = Object.fromEntries(backEnd.order.lines!.map(({ product, quantity }) => [product!.id, quantity!]));
+    },
+    'give up elsewhere': () => {
+      for (const cart of backEnd.carts.values()) {
+        if (cart.editOrderId) Object.assign(cart, { editOrderId: undefined, amounts: {} });
+      }
+    },
+    'save elsewhere': () => {
+      for (const [id, { amounts, editOrderId }] of backEnd.carts) {
+        // Nobody can send an order without products.
+        if (editOrderId && Object.keys(amounts).length) save(id);
+      }
+    },
+  };
+  const acts = Object.entries(isAlone ? here : { ...here, ...elsewhere });
+  open();
+  for (let count = 0; count < 30; count++) {
+    const [name, act] = pick(acts);
+    steps.push(name);
+    void Promise.resolve()
+      .then(act)
+      .catch(() => undefined);
+    await pass(random() * 4000);
+  }
+  isCalm = true;
+  steps.push('all rest');
+  for (let round = 0; round < 6; round++) {
+    void device.cart.init().catch(() => undefined);
+    await pass(200_000);
+    if (round > 1 && device.edit.isOn) void device.edit.end('givenUp').catch(() => undefined);
+  }
+  const { cart, edit } = device;
+  const amounts = Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
+  const result = {
+    isOn: edit.isOn,
+    milk: amounts[MILK],
+    bread: amounts[BREAD],
+    rice: isAlone ? amounts[RICE] : 10,
+  };
+  const good = { isOn: false, milk: undefined, bread: undefined, rice: 10 };
+  expect(result, steps.join('\n')).toEqual(good);
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
