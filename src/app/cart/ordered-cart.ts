@@ -1,7 +1,7 @@
 import { hook } from '../frame/hook';
 import type { Order } from '../orders/types';
 import type { Cart } from './cart';
-import { cleanQuantity, isActiveProductLine, lineKey } from './line';
+import { cleanQuantity, isActiveProductLine, isProduct, lineKey } from './line';
 import type { NewLine } from './types';
 
 /** The order that a server's cart has become, and how much it has of each line, by the lines' keys. */
@@ -20,14 +20,18 @@ export const MAY_JOIN_EDIT = hook<(orderId: number) => Promise<boolean>>('mayJoi
 
 export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart['quantities'] =>
   Object.fromEntries(
-    lines.map(({ name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 }) => {
-      const key = lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo);
-      return [key, (!isCase && units) || quantity];
-    }),
+    lines
+      .filter(isProduct)
+      .map(({ name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 }) => {
+        const key = lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo);
+        return [key, (!isCase && units) || quantity];
+      }),
   );
 
 export const quantitiesIn = ({ lines }: Cart): OrderedCart['quantities'] =>
-  Object.fromEntries(Object.entries(lines).map(([key, { quantity }]) => [key, quantity]));
+  Object.fromEntries(
+    Object.entries(lines).flatMap(([key, line]) => (isActiveProductLine(line) ? [[key, line.quantity]] : [])),
+  );
 
 /** What the cart holds beyond those quantities. */
 export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): NewLine[] =>
@@ -37,10 +41,11 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): N
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
 
-/** What has been ordered leaves the cart. */
+/** What has been ordered leaves the cart, unless another device has seen to that and begun to fill it anew. */
 export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities']): void {
-  const isThere = Object.values(cart.lines).some(line => isActiveProductLine(line) && quantities[line.id]);
-  if (!isThere) return;
+  const ordered = Object.entries(quantities);
+  const isThere = ordered.every(([key, quantity]) => cart.lines[key]?.quantity >= quantity);
+  if (!isThere || !ordered.length) return;
   const more = notOrdered(cart, quantities);
   cart.clear().catch(() => undefined);
   if (more.length) cart.addLines(more).catch(console.error);

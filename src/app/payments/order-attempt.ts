@@ -207,7 +207,7 @@ export class OrderAttempt {
       const { statusCode = 0 } = failure;
       if (!left || (statusCode >= 300 && statusCode < 500)) {
         // An earlier try may have come through all the same: its slot is taken then, its cart empty.
-        attempt = this.note(purchase, { sentAt: lostAt });
+        this.pending.open = attempt = { ...attempt, sentAt: lostAt };
         const id = alreadyPlaced(failure);
         return id ? this.found(attempt, id) : this.conclude(attempt, { is: 'refused', failure });
       }

@@ -143,8 +143,8 @@ export class CartExchange {
   }
 
   private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
-    // At once: the next request may fail, and then the app start anew.
-    storeCartId((this.cartId = cart.id));
+    // At once: the next request may fail, and then the app start anew. Another tab may have gone over to another cart.
+    if (cart.id !== this.cartId) storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
     if (cart.editOrderId) this.changes.isForOrder = true;
     else if (this.changes.isForOrder && !this.isOrderKnown) {

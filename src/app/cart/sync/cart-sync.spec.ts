@@ -316,9 +316,11 @@ it('a lost cart gives way to a new one with what wasn’t confirmed', async () =
 it('of a cart that was ordered on another device only what is more begins the next one', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, findOrder, requests } = started([() => server(line(1, 2), line(2, 1), line(3, 1)), lost]);
-  findOrder.mockRejectedValueOnce({ statusCode: 0 }).mockResolvedValue({ orderId: 70, quantities: { 10: 2, 20: 1 } });
+  const quantities = { 10: 2, 20: 1, 40: 5 };
+  findOrder.mockRejectedValueOnce({ statusCode: 0 }).mockResolvedValue({ orderId: 70, quantities });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
+  await cart.addLine({ product: product(4) });
   // As the end of the checkout does it.
   void cart.save({ affectedLines: [cart.lines['10'], cart.lines['20']] });
   await pass(700);
@@ -326,7 +328,7 @@ it('of a cart that was ordered on another device only what is more begins the ne
   await pass(3000);
   expect(findOrder).toHaveBeenCalledWith(7);
   const begun = requests.find(({ method }) => method === 'POST');
-  expect(begun && sentLines(begun)).toMatchObject([{ quantity: 1, retailerProductId: 1 }]);
+  expect(begun && sentLines(begun)).toMatchObject([1, 4].map(id => ({ quantity: 1, retailerProductId: id })));
 });
 
 it('a refused line is told and left alone, the others go without it', async () => {

@@ -373,9 +373,10 @@ export class CartSync {
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
-      const left = this.changes.notOrdered(order.quantities);
+      const quantities = this.changes.orderedFromHere(order.quantities);
+      const left = this.changes.notOrdered(quantities);
       this.held.drop(this.changes.unchanged);
-      this.events.emit('cart.ordered', { cartId: cartId!, ...order });
+      this.events.emit('cart.ordered', { ...order, cartId: cartId!, quantities });
       return this.changes.add(left);
     }
     if (storedCartId() === this.server.cartId) forgetCartId();

@@ -310,6 +310,11 @@ export class Changes {
     this.isForOrder = false;
   }
 
+  /** How much of what was ordered may be what was put in here. What no cart could have had from here came from elsewhere. */
+  orderedFromHere(ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
+    return Object.fromEntries(Object.entries(ordered).filter(([key]) => !this.isFresh(key)));
+  }
+
   /** What an earlier page has left of lines that aren't here, and isn't among what was ordered. */
   notOrdered(ordered: OrderedCart['quantities']): RequestLines {
     const left = [...this.waiting].flatMap(([key, { line }]) => {

@@ -62,3 +62,12 @@ it('an order’s products still leave the shopper’s own cart, and nothing else
   const deleted = (await linesSent(server(7, { 1: 1, 2: 1, 3: 1 }))).filter(line => 'delete' in line);
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);
 });
+
+it('leads to the cart to which another tab has gone over, whatever this one still asks of its own', async () => {
+  const { cart } = createCart({ answer: async () => server(7, {}) });
+  await pass(0);
+  localStorage.setItem('serverCartId', '8');
+  await cart.addLine({ product: product(1) });
+  await pass(1000);
+  expect(localStorage.getItem('serverCartId')).toBe('8');
+});

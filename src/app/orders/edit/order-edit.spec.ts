@@ -191,6 +191,15 @@ it.each<[name: string, left: Amounts, amounts: Amounts]>([
   },
 );
 
+it('of a cart that another device has emptied and filled anew after an edit, no product of the order goes', async () => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: { [MILK]: 1, [APPLES]: 1 } });
+  await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 1, [APPLES]: 1 } }));
+  await device.settled();
+  expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 1, [APPLES]: 1 } });
+});
+
 it('what is put in while an edit ends elsewhere stays', async () => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
