@@ -41,12 +41,15 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): N
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
 
-/** What has been ordered leaves the cart, unless another device has seen to that and begun to fill it anew. */
+/** What has been ordered leaves the cart. */
 export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities']): void {
-  const ordered = Object.entries(quantities);
-  const isThere = ordered.every(([key, quantity]) => cart.lines[key]?.quantity >= quantity);
-  if (!isThere || !ordered.length) return;
-  const more = notOrdered(cart, quantities);
+  const all = Object.entries(quantities);
+  const there = all.filter(([key]) => cart.lines[key]?.quantity);
+  // Another device has seen to it, and products that it has put in since stay: the order's are in what is more than that.
+  const isFilledAnew = there.length <= all.length / 2;
+  const ordered = there.filter(([key, quantity]) => !isFilledAnew || cart.lines[key].quantity > quantity);
+  if (!ordered.length) return;
+  const more = notOrdered(cart, Object.fromEntries(ordered));
   cart.clear().catch(() => undefined);
   if (more.length) cart.addLines(more).catch(console.error);
 }

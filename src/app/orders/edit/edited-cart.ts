@@ -160,9 +160,9 @@ export class EditedCart {
     const { cart, edit } = this;
     const { givenUp, isEndedHere, isOnItsWay, ownCartId } = keptEdit();
     // It was ended here, as is heard only now.
-    if (givenUp && !isOnItsWay && !ownCartId) {
+    if (givenUp && !edit.order && !isOnItsWay && !ownCartId) {
       this.forget();
-      // Other devices may have gone on since with the cart that they share.
+      // That was before a reload: other devices may have gone on since with the cart that they share.
       return dropOrdered(cart, givenUp);
     }
     if (givenUp || edit.hasBrokenOff) return this.goOn();

@@ -195,9 +195,9 @@ it('of a cart that another device has emptied and filled anew after an edit, no 
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [MILK]: 1, [APPLES]: 1 } });
-  await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 1, [APPLES]: 1 } }));
-  await device.settled();
-  expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 1, [APPLES]: 1 } });
+  void device.cart.init();
+  await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
+  expect((await device.settled()).amounts).toEqual({ [MILK]: 1, [APPLES]: 1 });
 });
 
 it('what is put in while an edit ends elsewhere stays', async () => {
@@ -206,7 +206,7 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   device.backEnd.carts.set(7, { amounts: {} });
   await device.cart.addLine({ product: product(APPLES), quantity: 1 });
   device.cart.plusQuantity(device.cart.lines[`${MILK}0`]);
-  await vi.waitFor(async () => expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } }));
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
 it.each([
