@@ -47,10 +47,11 @@ export class Device {
     return this.page.locator('[role=dialog], [role=alertdialog]').filter({ visible: true }).last();
   }
 
-  /** Until nothing has been asked for during a second. */
+  /** Until nothing has been asked for during a second; what was pressed last may take longer to ask. */
   async calm(ms = 8000): Promise<void> {
     const end = Date.now() + ms;
-    while (Date.now() < end && (this.open.size || Date.now() - this.last < 1000)) await sleep(100);
+    const isBusy = (now: number) => this.open.size || now - this.last < 1000 || now - this.changed < 2000;
+    while (Date.now() < end && isBusy(Date.now())) await sleep(100);
   }
 
   /** As a link on the page does, which doesn't load the shop anew. */

@@ -315,10 +315,10 @@ export class Changes {
     return Object.fromEntries(Object.entries(ordered).filter(([key]) => !this.isFresh(key)));
   }
 
-  /** What an earlier page has left of lines that aren't here, and isn't among what was ordered. */
+  /** What an earlier page has left for the next order, of lines that aren't here, and isn't among what was ordered. */
   notOrdered(ordered: OrderedCart['quantities']): RequestLines {
     const left = [...this.waiting].flatMap(([key, { line }]) => {
-      if (!line || this.lines[key] || !isAddition(line)) return [];
+      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder) return [];
       const quantity = cleanQuantity(line.quantity - (ordered[key] ?? 0));
       return quantity > 0 ? [[key, { ...line, quantity }]] : [];
     });

@@ -134,7 +134,8 @@ export class EditedCart {
     // Another device may have put the order into the very cart that was to come back.
     const isElsewhere = ownCartId !== cart.serverCartId;
     keepEdit({
-      givenUp: quantitiesIn(cart),
+      // The order's products may only just be on their way into the cart.
+      givenUp: { ...quantitiesOf(edit.order ?? {}), ...quantitiesIn(cart) },
       isEndedHere: true,
       ownCartId: isElsewhere ? ownCartId : undefined,
     });

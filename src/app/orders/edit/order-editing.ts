@@ -190,7 +190,7 @@ export class OrderEditing {
 
   private async replaceLines(order: Order): Promise<void> {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
-    if (!this.carts.isIn(order)) return;
+    if (!this.carts.isIn(order) || !this.edit.holds(order)) return;
     // From now on what is in the cart is the order's.
     keepEdit({ isOnItsWay: false });
     void this.cart.clear();
