@@ -39,7 +39,8 @@ await Promise.all(
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
       const walk = await Walk.begin(browser, { seed, net, show: values.show, notes: values.notes });
-      faults += await walk.run(steps);
+      const found = await walk.run(steps);
+      faults += found;
     }
   }),
 );
