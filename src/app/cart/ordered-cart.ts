@@ -30,7 +30,9 @@ export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart[
 
 export const quantitiesIn = ({ lines }: Cart): OrderedCart['quantities'] =>
   Object.fromEntries(
-    Object.entries(lines).flatMap(([key, line]) => (isActiveProductLine(line) ? [[key, line.quantity]] : [])),
+    Object.values(lines)
+      .filter(isActiveProductLine)
+      .map(({ id, quantity }) => [id, quantity]),
   );
 
 /** What the cart holds beyond those quantities. */

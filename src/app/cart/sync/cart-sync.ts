@@ -374,7 +374,7 @@ export class CartSync {
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
       const quantities = this.changes.orderedFromHere(order.quantities);
-      const left = this.changes.notOrdered(quantities);
+      const left = this.changes.leftUnordered(quantities);
       this.held.drop(this.changes.unchanged);
       this.events.emit('cart.ordered', { ...order, cartId: cartId!, quantities });
       return this.changes.add(left);

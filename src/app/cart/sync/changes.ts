@@ -67,11 +67,6 @@ export class Changes {
 
   constructor(private readonly lines: Record<string, CartLine>) {}
 
-  /** What is in the cart is here, whatever else the server has in it. */
-  private get isEmptied(): boolean {
-    return !!this.unwanted;
-  }
-
   /** Changes that a request may have failed for: they travel singly. */
   get hasSuspects(): boolean {
     return [...this.waiting.values()].some(isSuspect);
@@ -84,7 +79,7 @@ export class Changes {
 
   /** What is here holds, whatever order the server's cart edits. */
   get isApart(): boolean {
-    return this.isEmptied && !this.isForOrder;
+    return !!this.unwanted && !this.isForOrder;
   }
 
   /** Nothing waits or is on its way. */
@@ -111,7 +106,7 @@ export class Changes {
 
   /** The line was put in before the server's cart was known. */
   private isOnTop(key: string): boolean {
-    return !this.isRead && !this.isEmptied && !!this.waiting.get(key)?.isAdded;
+    return !this.isRead && !this.unwanted && !!this.waiting.get(key)?.isAdded;
   }
 
   /** The line was put in, and no cart can have it yet. */
@@ -316,7 +311,7 @@ export class Changes {
   }
 
   /** What an earlier page has left for the next order, of lines that aren't here, and isn't among what was ordered. */
-  notOrdered(ordered: OrderedCart['quantities']): RequestLines {
+  leftUnordered(ordered: OrderedCart['quantities']): RequestLines {
     const left = [...this.waiting].flatMap(([key, { line }]) => {
       if (!line || this.lines[key] || !isAddition(line) || this.isForOrder) return [];
       const quantity = cleanQuantity(line.quantity - (ordered[key] ?? 0));

@@ -8,7 +8,7 @@ import { wait } from '../../frame/wait';
 import './order-editing';
 
 /** There shoppers take their time for an answer, and another device for putting an order into the cart. */
-const slowSeeds = [1829295, 2106461, 3056737, 3959509, 6271851, 6533181];
+const slowSeeds = [1829295, 2106461, 2993393, 3056737, 3959509, 6271851, 6533181];
 
 /** Device and network do what they like, and so does another device in every other run. */
 const seeds = [

@@ -47,15 +47,18 @@ export class EditOrderDialog {
   private readonly cart = inject(Cart);
   protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
+  /** When the shopper decided: the cart may be emptied since. */
+  private hadLines?: boolean;
   /** Takes the order out of the shop's hands. */
   readonly edit = input.required<() => Promise<unknown>>();
 
   /** Another tab may put something in while the shopper thinks it over. */
   protected get hasLines(): boolean {
-    return this.cart.getLines().length > 0;
+    return this.hadLines ?? this.cart.getLines().length > 0;
   }
 
   protected async start(): Promise<void> {
+    this.hadLines = this.hasLines;
     this.inProgress = true;
     await this.edit()().then(
       order => this.dialog.hide(order),

@@ -133,9 +133,11 @@ export class EditedCart {
     const { ownCartId } = keptEdit();
     // Another device may have put the order into the very cart that was to come back.
     const isElsewhere = ownCartId !== cart.serverCartId;
+    const held = quantitiesIn(cart);
+    const ordered = quantitiesOf(edit.order ?? {});
     keepEdit({
       // The order's products may only just be on their way into the cart.
-      givenUp: { ...quantitiesOf(edit.order ?? {}), ...quantitiesIn(cart) },
+      givenUp: Object.keys(ordered).some(key => held[key]) ? held : ordered,
       isEndedHere: true,
       ownCartId: isElsewhere ? ownCartId : undefined,
     });
@@ -160,12 +162,12 @@ export class EditedCart {
   private async followEnd(): Promise<void> {
     const { cart, edit } = this;
     const { givenUp, isEndedHere, isOnItsWay, ownCartId } = keptEdit();
-    // It was ended here, as is heard only now.
     if (givenUp && !edit.order && !isOnItsWay && !ownCartId) {
       this.forget();
       // That was before a reload: other devices may have gone on since with the cart that they share.
       return dropOrdered(cart, givenUp);
     }
+    // It was ended here, as is heard only now.
     if (givenUp || edit.hasBrokenOff) return this.goOn();
     if (!edit.order) return;
     const isHere = this.isIn(edit.order);
