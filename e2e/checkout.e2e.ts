@@ -98,17 +98,19 @@ test('what the back end can’t say is told, and the checkout goes on once it ca
 
 test('a reload begins the checkout anew, "back" leads out of it, and what was typed outlives both', async ({
   page,
+  demo,
 }) => {
   await begin(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
   await next(page).click();
-  await slots(page).nth(3).click();
+  await takeSlot(page, demo);
+  const chosen = await slots(page).nth(1).textContent();
   await type(page.getByLabel('Add your comment here'), 'Ring twice');
   await page.reload();
   await expect(page).toHaveURL(step('address'));
   await next(page).click();
-  await expect(slots(page).nth(3)).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
   await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
   await page.goBack();
   await expect(page).toHaveURL(step('address'));

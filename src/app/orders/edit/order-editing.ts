@@ -130,15 +130,13 @@ export class OrderEditing {
 
   /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
   private async resume(orderId: number): Promise<void> {
-    const { carts, design, edit } = this;
-    // Known before the shopper is told: another tab may end it meanwhile.
+    const { carts, design } = this;
+    if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
     const order = await this.readAtLast(orderId);
     if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
       await carts.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }
-    if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
-    if (!edit.holds(order)) return;
     await this.goThere(order, keptEdit().isOnItsWay);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
