@@ -182,8 +182,8 @@ export class EditedCart {
 
   /** The shopper goes on with the cart from before, and with what is for the `next` order. */
   private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
-    const { cart } = this;
-    const { order } = this.edit;
+    const { cart, edit } = this;
+    const { order } = edit;
     const { isOnItsWay, ownCartId } = keptEdit();
     this.forget(ownCartId);
     // What is in the cart is the shopper's, too, as long as the order hasn't got there.
@@ -194,9 +194,10 @@ export class EditedCart {
       keepEdit({ ownCartId: undefined });
     } else {
       // At once: other devices may take what the order had for another cart of the shopper's.
-      cart.init().catch(() => undefined);
-      // One of them may have put in more of the order.
-      if (!isOwn && !isCartGone) cart.stayApart(order ? quantitiesOf(order) : undefined);
+      const emptied = cart.init();
+      // One of them may only then have put in more of the order.
+      const dropRest = () => edit.isOn || dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
+      emptied.then(() => isOwn || isCartGone || dropRest()).catch(() => undefined);
     }
     if (next.length) await cart.addLines(next).catch(console.error);
   }
