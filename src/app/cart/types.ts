@@ -323,8 +323,6 @@ export interface SendOptions {
   cartToDelete?: number;
   /** Take over its lines. */
   mergeDeletedCart?: boolean;
-  /** It is deleted because the shopper has chosen this cart instead, which has to be there for that. */
-  isChosen?: boolean;
 }
 
 export interface SaveOptions extends SendOptions {

@@ -277,8 +277,7 @@ export class CartSync {
   /** Another of the shopper's carts. What this one took over would go with it once it gives way to the next. */
   private offer(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
-    const next = (cartToDelete: number, merge?: boolean) =>
-      this.send({ cartToDelete, mergeDeletedCart: merge, isChosen: true });
+    const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
     // Once: should the server keep it all the same, the shopper decides.
     this.lostCartId = undefined;
@@ -367,8 +366,8 @@ export class CartSync {
    * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
    */
   private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
-    // On another device the shopper has chosen at the same time: the other cart is all that is left.
-    const options = asked.isChosen ? ofLines(asked) : asked;
+    // Another device may have merged it into the very cart that was to go: that is all that is left then.
+    const options = { ...asked, cartToDelete: undefined };
     // Whose login has ended hears of it now, and not once a guest's cart has taken more.
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);

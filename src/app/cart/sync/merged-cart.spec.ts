@@ -53,6 +53,16 @@ it('who chooses this cart while a second device merges it into the other one del
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
 
+it('nor does who goes back to a cart that a second device has merged into this one', async () => {
+  const answers = [() => server(7, 1), lost, () => server(7, 1)];
+  const { cart, requests } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  void cart.replaceCart(9);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests.map(({ data }) => data?.deleteCart)).toEqual([undefined, 7, undefined]);
+  expect(Object.keys(cart.lines)).toEqual(['10']);
+});
+
 it('a cart that is about to give way to another takes over no third one', async () => {
   const answers = [server(7, 1), { ...server(7), otherCart: { id: 8, linesCount: 1 } }, server(9, 1)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()! });

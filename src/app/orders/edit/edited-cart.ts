@@ -134,7 +134,7 @@ export class EditedCart {
     // Another device may have put the order into the very cart that was to come back.
     const isElsewhere = ownCartId !== cart.serverCartId;
     const held = quantitiesIn(cart);
-    const ordered = quantitiesOf(edit.order ?? {});
+    const ordered = edit.order ? quantitiesOf(edit.order) : held;
     keepEdit({
       // The order's products may only just be on their way into the cart.
       givenUp: Object.keys(ordered).some(key => held[key]) ? held : ordered,
