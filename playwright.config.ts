@@ -22,7 +22,7 @@ export default defineConfig<{ inApp: boolean }>({
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,
-    trace: 'retain-on-failure',
+    trace: 'on-first-retry',
     launchOptions: { executablePath: findChromium() },
   },
 });

@@ -20,7 +20,7 @@ test('a dialog named by the first address closes into the shop, not out of it', 
   await expect(dialog(page)).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
-  expect(query(page)).toBe('');
+  await expect.poll(() => query(page)).toBe('');
   await page.goBack();
   await expect(dialog(page)).toContainText('12');
 });
@@ -34,14 +34,14 @@ test('a dialog follows the history, and its close button leads to before it open
   await page.goForward();
   await expect(dialog(page)).toContainText('12');
   await follow(page, '/specials?externalCart=1001,13');
-  expect(query(page)).toBe('?externalCart=1001,13');
+  await expect.poll(() => query(page)).toBe('?externalCart=1001,13');
   await page.reload();
   await expect(dialog(page)).toContainText('13');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect(dialog(page)).toHaveCount(0);
-  expect(query(page)).toBe('');
+  await expect.poll(() => query(page)).toBe('');
   await page.goForward();
-  expect(query(page)).toBe('?externalCart=1001,12');
+  await expect.poll(() => query(page)).toBe('?externalCart=1001,12');
 });
 
 test('a dialog closed by a tap outside leaves the address, and the same link opens it again', async ({ page }) => {
