@@ -144,7 +144,8 @@ export function checkoutRoutes(api: Routes, state: State): void {
     (request, reply) => {
       if (!loggedIn(state, request, reply)) return reply;
       for (const { methodId, token } of request.body.payments) {
-        if (token && !BY_ACCOUNT.includes(methodId)) state.releasedTokens.add(token);
+        if (BY_ACCOUNT.includes(methodId)) throw malformed("the number of an account, which isn't to be cancelled");
+        if (token) state.releasedTokens.add(token);
       }
       return {};
     },

@@ -11,7 +11,7 @@ import { ifFree } from '../frame/one-tab';
 import { wait } from '../frame/wait';
 import { type OrderFailure, alreadyPlaced } from './failures';
 import { PageClosed } from './finish-message';
-import { PAYMENT_METHODS } from './methods';
+import { PAYMENT_METHODS, type PaymentMethodId } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { triesFor } from './order-payments';
 import { type OrderQuery, OrderSearch } from './order-search';
@@ -33,7 +33,9 @@ const LOOKED_FOR =
   "Your last order is being looked for: we don't know yet whether it has arrived. We'll tell you as soon as we do.";
 const ELSEWHERE = 'Your order is being placed in another window of the shop.';
 
-const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
+const { CREDIT_CARD, EBT, ORGANIZATION, STORE_CREDIT } = PAYMENT_METHODS.IDS;
+/** Their tokens are an account's number: cancelling it would take the payment of whatever order stands on the account. */
+const BY_ACCOUNT: PaymentMethodId[] = [STORE_CREDIT, ORGANIZATION];
 
 export interface Purchase<T> {
   /** What is ordered or changed, and all that pays it. */
@@ -372,7 +374,10 @@ export class OrderAttempt {
  * cards, vouchers and points only name them, and pay the next order as well.
  */
 const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
-  payments.filter(({ methodId, token }, at) => token && (methodId === EBT || at === payments.length - 1));
+  payments.filter(
+    ({ methodId, token }, at) =>
+      token && !BY_ACCOUNT.includes(methodId) && (methodId === EBT || at === payments.length - 1),
+  );
 
 /** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
 const isAnswer = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });

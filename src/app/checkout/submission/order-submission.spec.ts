@@ -29,6 +29,7 @@ import { OrderSubmission } from './order-submission';
 
 type Answer = object | { statusCode: number; response?: object };
 const outage = { statusCode: 500 };
+const refused = { statusCode: 400, response: { error: 'No' } };
 const placed = { id: 7, isCreditCardLoyalty: false };
 const eligible = { totalWithoutTax: 90, totalWithTax: 90, depositWithTax: 0 };
 const existing = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
@@ -175,8 +176,11 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
   ['five tries with a token', [outage, outage, outage, outage, outage], undefined, 5, 100],
-  ['a refusal', [{ statusCode: 400, response: { error: 'No' } }], undefined, 1, 100],
+  ['a refusal', [refused], undefined, 1, 100],
   ['one try without a token', [outage], { paymentMethod: 'CallCustomer' }, 1],
+  // The next order stands on the same number.
+  ['a refusal on credit on file', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
+  ['a refusal to an organisation', [refused], { paymentMethod: 'Organization', paymentToken: 'O1' }, 1],
 ])('gives up after %s, and frees what was held back', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
