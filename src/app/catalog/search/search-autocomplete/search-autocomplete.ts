@@ -134,9 +134,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
     this.events.on('historyBack', () => this.leave(), this.destroyed);
-    // The browser's "back" only closes the panel; this comes before the step is refused for that.
+    // The browser's "back" only closes the panel; this comes before the step is refused for that. With any other step the
+    // shopper has moved on: "back" from there is a step again, however soon.
     const stepped = (transition: Transition) => {
-      if (this.shown && transition.originalTransition().options().source === 'url') this.leave();
+      if (!this.shown) return;
+      if (transition.originalTransition().options().source === 'url') this.leave();
+      else if (!transition.dynamic()) this.isChosen = true;
     };
     this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
   }
