@@ -1,5 +1,5 @@
 import type { TypeBoxTypeProvider } from '@fastify/type-provider-typebox';
-import { Ajv, type ErrorObject } from 'ajv';
+import { Ajv, type ErrorObject, type ValidateFunction } from 'ajv';
 import type {
   FastifyBaseLogger,
   FastifyInstance,
@@ -51,17 +51,19 @@ const strict = new Ajv(options);
 /** Paths and queries are text: "3" is a number there, and one value a list of one. */
 const lenient = new Ajv({ ...options, coerceTypes: true });
 
+/** A form is compiled when its first request comes: all of them take longer than the rest of the start. */
 export const compileForm: FastifySchemaCompiler<TSchema & { properties?: TProperties }> = ({ schema, httpPart }) => {
-  if (httpPart === 'body') return strict.compile(schema);
-  const validate = lenient.compile(schema);
-  const lists = Object.entries(schema.properties ?? {}).filter(([, form]) => 'items' in form);
+  const isBody = httpPart === 'body';
+  const lists = isBody ? [] : Object.entries(schema.properties ?? {}).filter(([, form]) => 'items' in form);
+  let validate: ValidateFunction | undefined;
   const check = (values: Record<string, unknown>) => {
+    validate ??= (isBody ? strict : lenient).compile(schema);
     for (const [name] of lists) if (name in values) values[name] = [values[name]].flat();
     const isFit = validate(values);
     check.errors = validate.errors;
     return isFit;
   };
-  check.errors = validate.errors;
+  check.errors = undefined as ValidateFunction['errors'];
   return check;
 };
 
