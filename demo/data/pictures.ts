@@ -12,9 +12,18 @@ export const PICTURES = `${HOST}/pictures`;
 /** The first sample retailer's colour. Another's own takes its place. */
 export const GREEN = '#0a7a4b';
 
-const { icons }: { icons: Record<string, { body: string }> } = JSON.parse(
-  readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'), 'utf8'),
-);
+/** What the package holds of a drawing. It has 100 MB: to parse all of it takes seconds, so only that line is. */
+function bodyOf(name: string): string {
+  file ??= readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'));
+  const before = `\n\t\t"${name}": {\n\t\t\t"body": `;
+  const at = file.indexOf(before);
+  if (at < 0) throw new Error(`There is no drawing "${name}"`);
+  const start = at + before.length;
+  return JSON.parse(file.toString('utf8', start, file.indexOf('\n', start)).replace(/,$/, '')) as string;
+}
+
+let file: Buffer | undefined;
+const bodies: Record<string, string> = {};
 
 /** Where a drawing's photograph lies. Another drawing has another. */
 export const photographOf = (drawing: string): URL =>
@@ -23,10 +32,9 @@ export const photographOf = (drawing: string): URL =>
 /** The drawing of that name as a symbol; "~90~1.5" turns its colours by so many degrees and lightens them. */
 function symbol(name: string, id: string): string {
   const [icon, turn, light = '1'] = name.split('~');
-  if (!icons[icon]) throw new Error(`There is no drawing "${icon}"`);
   const filter = `hue-rotate(${turn}deg) saturate(${light > '1' ? 1.7 : 1}) brightness(${light})`;
   const style = turn ? ` style="filter:${filter}"` : '';
-  return `<symbol id="${id}" viewBox="0 0 32 32"><g${style}>${icons[icon].body}</g></symbol>`;
+  return `<symbol id="${id}" viewBox="0 0 32 32"><g${style}>${(bodies[icon] ??= bodyOf(icon))}</g></symbol>`;
 }
 
 const place = (id: string, x: number, y: number, size: number, turn = 0) =>
