@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, follow, test } from './shop.ts';
+import { cart, expect, follow, logIn, test } from './shop.ts';
 
 test('a shopper without a connection gets into the shop as soon as it is back, or tries again', async ({
   page,
@@ -68,6 +68,41 @@ test.describe('the back end refuses a request', () => {
       expect(new URL(page.url()).search).toBe('');
     });
   }
+});
+
+test.describe('a link brings a login that has expired', () => {
+  const product = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
+
+  for (const address of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
+    test(`to a guest, who keeps the cart and stays: ${address}`, async ({ page, demo }) => {
+      await page.goto('/categories/100/products');
+      const saved = page.waitForResponse(/\/carts/);
+      await product(page).click();
+      await saved;
+      const before = cart(demo);
+      const own = await page.evaluate(() => localStorage['serverCartId']);
+      await page.goto(address);
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      await expect(page).toHaveURL(address.split('?')[0]);
+      await page.waitForLoadState('networkidle');
+      expect(before).toHaveLength(1);
+      expect(cart(demo, Number(own))).toEqual(before);
+      expect(await page.evaluate(() => localStorage['serverCartId'])).toBe(own);
+    });
+  }
+
+  test('to a shopper, who stays logged in', async ({ page, demo }) => {
+    await logIn(page, demo, 502);
+    await page.goto('/');
+    await page.waitForLoadState('networkidle');
+    const ended = page.waitForResponse(response => response.status() === 401);
+    await page.goto('/specials?token=old&userId=501');
+    await ended;
+    await expect(page).toHaveURL('/specials');
+    await page.waitForLoadState('networkidle');
+    await expect(page.getByRole('alertdialog')).toBeHidden();
+    expect(await page.evaluate(() => JSON.parse(localStorage['userLoginData']).uid)).toBe(502);
+  });
 });
 
 test('after a release, an open page goes on in the new one', async ({ page, inApp }) => {

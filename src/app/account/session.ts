@@ -108,8 +108,19 @@ export class Session {
         loyaltyClubCardId,
       } as UserLoginData;
     }
+    return this.keptLogin;
+  }
+
+  /** Of this device, whoever the link that opened the app has logged in. */
+  get keptLogin(): UserLoginData | undefined {
     const kept = tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
     return kept?.token ? kept : undefined;
+  }
+
+  /** The login is only a link's so far. The device takes it over once the back end has told who that is. */
+  get isOnlyLinked(): boolean {
+    const { token } = this.config.loginAsData;
+    return !!token && token !== this.keptLogin?.token;
   }
 
   /**

@@ -3,6 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
 import { Destination } from './routing/destination';
+import { withoutLogin } from './routing/root-params';
 
 /** Survives every clearing: an external payment whose result hasn't been fetched yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
@@ -32,6 +33,11 @@ export class Reload {
     // The shell hands over once more the link that opened the app; it has been followed already.
     if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
     location.reload();
+  }
+
+  /** What the device keeps stays, and whoever is logged in on it; who a link has logged in isn't any more. */
+  endLinkedLogin(): void {
+    this.startAt(withoutLogin(this.destination.address));
   }
 
   /** Empties local storage, login included, but for what survives every clearing. */

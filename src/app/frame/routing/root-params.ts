@@ -1,4 +1,4 @@
-import { queryOf } from '../config/start-address';
+import { queryOf, withParams } from '../config/start-address';
 import {
   QV_URL_DIALOG_DATA_QUERY_PARAMS,
   QV_URL_DIALOG_QUERY_PARAMS,
@@ -32,6 +32,10 @@ export const isRootParam = (name: string): boolean => names.has(name);
 
 /** They bring a login, and would do so once more. */
 const OF_LOGIN = ['token', 'userId', 'organization'];
+
+/** The same address, by which nobody is logged in. */
+export const withoutLogin = (url: string): string =>
+  withParams(url, Object.fromEntries(OF_LOGIN.map(name => [name, null])));
 
 /** The home screen, with what an address says beside its screen. */
 export function homeOf(url: string): string {

@@ -37,8 +37,12 @@ export class Failures {
   /** Only the login that is held now can end: a guest, or who came after it, would lose the cart. */
   private endRefusedLogin(finished: Finished): void {
     if (finished.login !== 'held' || !isExpired(finished)) return;
-    sessionStorage.setItem(ENDED_KEY, '1');
-    this.injector.get(Reload).clearAllStorage();
+    const { isOnlyLinked, keptLogin } = this.session;
+    // Who is logged in on the device still is.
+    if (!isOnlyLinked || !keptLogin) sessionStorage.setItem(ENDED_KEY, '1');
+    const reload = this.injector.get(Reload);
+    if (isOnlyLinked) reload.endLinkedLogin();
+    else reload.clearAllStorage();
   }
 
   private async tellOfEnd(): Promise<void> {
@@ -63,8 +67,9 @@ export class Failures {
       return;
     }
     if (errors) return void this.alert(fieldErrors(errors));
-    if (asker === 'held' && (status === 401 || error === INACTIVE_TOKEN)) this.session.setUserLoginData();
-    else if (error && UNSAID.includes(error)) return;
+    if (asker === 'held' && (status === 401 || error === INACTIVE_TOKEN)) {
+      if (!this.session.isOnlyLinked) this.session.setUserLoginData();
+    } else if (error && UNSAID.includes(error)) return;
 
     if (body.missingProducts) return void this.alertMissing(body, status);
     const offerActivation = (...texts: string[]) => void this.offerActivation(texts).catch(() => undefined);
