@@ -84,6 +84,21 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await expect(page).toHaveURL(/summary$/);
 });
 
+test('a card that was added while the network went away isn’t given a second time', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('button', { name: 'Add a credit card' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const provider = page.frameLocator('#payment_iframe');
+  await expect(provider.getByLabel('Card number')).toBeVisible();
+  demo.fail('/users/501', 0);
+  await fillCard(provider);
+  const lost = page.getByRole('alertdialog');
+  await expect(lost).toContainText('No Internet connection');
+  demo.fail('/users/501', 200);
+  await lost.getByRole('button', { name: 'Retry' }).click();
+  await expect(page.getByRole('radio', card('7788'))).toBeChecked();
+});
+
 /** Rice for 149 and its delivery for 19.90 */
 test('gift cards pay a part, never more than is left, and can be taken back', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];

@@ -24,6 +24,8 @@ export class User {
   readonly settings: UserSettings = {};
   /** The next reading of the record asks for the credit afresh. */
   refreshObligo = false;
+  /** Why the record couldn't be read last time: what has changed since isn't in it. */
+  unread?: RequestError;
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
   private retailerData?: RetailerSettings;
@@ -123,7 +125,10 @@ export class User {
       const now = this.session.getUserLoginData();
       return now?.uid === login.uid && now.token === login.token;
     };
-    const record = await this.requestSettings(options).catch(({ response }: RequestError) => {
+    this.unread = undefined;
+    const record = await this.requestSettings(options).catch((failure: RequestError) => {
+      this.unread = failure;
+      const { response } = failure;
       const isRefused = response?.code === 'accountNotVerified' || response?.code === 'userVerificationExpired';
       if (isRefused && isStillLoggedIn()) void this.session.logout();
     });

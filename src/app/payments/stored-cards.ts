@@ -3,8 +3,10 @@ import type { Address, UserSettings } from '../account/types';
 import { User } from '../account/user';
 import { compiledUserAddress } from '../areas/address-text';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { offerRetry } from '../frame/dialogs/offer-retry';
 import { insist } from '../frame/later';
 import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
@@ -30,7 +32,7 @@ export class StoredCards {
 
   async addEBTCard(): Promise<UserSettings> {
     await this.payments.addEBTCard();
-    return this.user.getUserSettings(true);
+    return this.readAgain();
   }
 
   async removeCard(cardId: number): Promise<UserSettings> {
@@ -38,9 +40,14 @@ export class StoredCards {
     return this.readAgain();
   }
 
-  private async readAgain(): Promise<UserSettings> {
+  /** What was done on a payment page seems to have failed until it is read, and would be done twice: an outage isn't the end. */
+  async readAgain(): Promise<UserSettings> {
     await wait(UNTIL_KNOWN_MS);
-    return this.user.getUserSettings(true);
+    for (;;) {
+      const settings = await this.user.getUserSettings(true, { ownLoading: true });
+      const { unread } = this.user;
+      if (!unread || !isOutage(unread) || !(await offerRetry(this.design, unread))) return settings;
+    }
   }
 
   /**

@@ -30,6 +30,7 @@ import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
 import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
+import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
 import { chargeableAccounts, chooseStored } from './default-choice';
@@ -90,8 +91,8 @@ export class PaymentChooser implements OnInit {
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly redemption = inject(PointsRedemption);
-  private readonly users = inject(User);
-  protected readonly user = this.users.settings;
+  private readonly stored = inject(StoredCards);
+  protected readonly user = inject(User).settings;
 
   /** How the order comes: each way may have its own methods. */
   readonly deliveryTypeId = input.required<DeliveryType>();
@@ -236,7 +237,7 @@ export class PaymentChooser implements OnInit {
       if (!answer?.paymentToken) return;
       details.paymentToken = answer.paymentToken;
       details.paypalPayerId = answer.payerId;
-      const user = await this.users.getUserSettings(true);
+      const user = await this.stored.readAgain();
       // The one that has just consented.
       details.paypalAccount = user.paypalAccounts?.find(({ payerId }) => payerId && payerId === answer.payerId);
       chooseStored(details, user);
