@@ -37,7 +37,7 @@ test('a product added behind the login page of a network stays, and reaches the 
   await expect(page.locator('cart-line')).toHaveCount(1);
 });
 
-for (const query of ['sort=5', 'sort=["a",null]', 'filters=[1]', 'filters=a&filters=b']) {
+for (const query of ['sort=5', 'sort=["a",null]', 'filters=[1]', 'filters=[[[[1]]]]', 'filters=a&filters=b']) {
   test(`a list opens in spite of "${query}" in its address`, async ({ page }) => {
     await page.goto(`/categories/100/products?${query}`);
     await expect(page.getByRole('heading', { name: 'Fruit & Vegetables' })).toBeVisible();

@@ -216,7 +216,7 @@ it('puts the retailer’s word for credit cards in', () => {
 class Line {
   names = { 1: { short: 'חלב' }, 2: { short: 'Milk' } };
   html =
-    '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a>' +
+    '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a><a href="/c" target="c">c</a>' +
     '<iframe src="https://video.example/1"></iframe></p>' +
     '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
@@ -236,7 +236,7 @@ it('shows another language and currency at the next refresh, and markup without 
   await vi.waitFor(() => {
     refresh();
     expect(element.querySelector('b')?.innerHTML).toMatch(
-      /^<p style="color: red">A<a>b<\/a><iframe src="https:\/\/video.example\/1" sandbox="[^"]+"><\/iframe><\/p><form action="https:\/\/mail.example\/join"><input name="name"><button>Join<\/button><\/form>$/,
+      /^<p style="color: red">A<a>b<\/a><a href="\/c" target="c" rel="noopener">c<\/a><iframe src="https:\/\/video.example\/1" sandbox="[^"]+"><\/iframe><\/p><form action="https:\/\/mail.example\/join"><input name="name"><button>Join<\/button><\/form>$/,
     );
   });
 });

@@ -27,6 +27,8 @@ const SANDBOX =
 
 function confine(element: Element): void {
   if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
+  // Nor does a page in a window of its own.
+  if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
   // Nobody asks for a password in the shop's name.
   if (element.matches('[type=password]')) element.remove();
 }

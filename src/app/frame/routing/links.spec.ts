@@ -27,3 +27,17 @@ it.each([
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
   open.mockRestore();
 });
+
+it('a page that a banner opens can’t lead the shop’s own elsewhere', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: UIRouter, useValue: {} },
+      { provide: NativeShellService, useValue: {} },
+      { provide: Retailer, useValue: {} },
+    ],
+  });
+  TestBed.inject(Links).goToBannerHref('https://maker.example/');
+  expect(open).toHaveBeenCalledExactlyOnceWith('https://maker.example/', '_blank', 'noopener');
+  open.mockRestore();
+});

@@ -51,7 +51,9 @@ export class Links {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
       window.open(url, '_system');
     } else if (this.shell?.platform === 'ios') window.open(link, '_system');
-    else if (target !== '_current') window.open(link, '_blank');
+    else if (this.shell && target !== '_current') window.open(link, '_blank');
+    // That page mustn't lead the shop's own elsewhere.
+    else if (target !== '_current') window.open(link, '_blank', 'noopener');
   }
 
   /** Within the phone app, a link to the web shop leads to the same place there, and other sites open outside it. */

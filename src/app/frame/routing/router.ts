@@ -76,7 +76,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
 function parsedRecord(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text);
-    return [value].flat().every(each => each && typeof each === 'object') ? value : undefined;
+    return [value].flat().every(each => each && typeof each === 'object' && !Array.isArray(each)) ? value : undefined;
   } catch {
     return undefined;
   }
