@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { freeSlots } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { cart, expect, losePricing, loseSlots, next, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -252,6 +252,25 @@ test('a time that fills up meanwhile is named, and another one chosen', async ({
   await expect(page.getByRole('alert')).toContainText('no longer available');
   await expect(page.locator('slot-picker .slot.active')).toBeVisible();
 });
+
+for (const at of ['times', 'payment']) {
+  test(`who comes back to the ${at} after a night chooses a time that there still is`, async ({ page, demo }) => {
+    await page.clock.install();
+    await begin(page);
+    await next(page).click();
+    await takeSlot(page, demo);
+    if (at === 'payment') await next(page).click();
+    await expect(page).toHaveURL(step(at));
+    await page.waitForLoadState('networkidle');
+    loseSlots(demo);
+    await page.clock.fastForward('08:00:00');
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(page.getByRole('alert')).toContainText('no longer available');
+    await expect(page).toHaveURL(step('times'));
+    await next(page).click();
+    await expect(page).toHaveURL(step('payment'));
+  });
+}
 
 test('where only carriers go, the shopper chooses one instead of a time', async ({ page, demo }) => {
   const where = { street: 'Herzl St', houseNumber: '5', city: 'Mitzpe Ramon', zipCode: '8060000' };

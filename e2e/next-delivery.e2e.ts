@@ -21,3 +21,15 @@ test('the strip names the next delivery and shows the slots of the coming days',
   await page.getByRole('heading', { level: 1 }).click({ force: true });
   await expect(head).toHaveAttribute('aria-expanded', 'false');
 });
+
+test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {
+  // 23:59 in the shop.
+  await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
+  await page.goto('/');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(page.locator('next-delivery .head')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  const asked = page.waitForRequest(/\/areas\?/);
+  await page.clock.fastForward('01:01');
+  await asked;
+});

@@ -1,5 +1,5 @@
 import { FrameLocator, Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
-import { shopTime } from '../demo/areas.ts';
+import { freeSlots, shopTime } from '../demo/areas.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
 
@@ -169,6 +169,12 @@ export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
   const ahead = [1, 2, 3].find(days => (today + days) % 7 < 5)!;
   await page.locator('slot-picker .day').nth(ahead).click();
   await page.locator('slot-picker .slot').nth(1).click();
+}
+
+/** The slots of the next days are gone: others have them, or they have passed. */
+export function loseSlots({ state }: Demo): void {
+  for (const area of state.retailer.branches.flatMap(branch => branch.areas))
+    for (const { id } of freeSlots(state, area).slice(0, 28)) state.takenSlots.add(id);
 }
 
 /** The same shopper, at the payment of the order. */

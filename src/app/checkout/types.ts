@@ -55,6 +55,8 @@ export interface CheckoutStep {
    * which counts as the result that it fails with.
    */
   validateView?: () => Refusal | Promise<Refusal>;
+  /** What the area offers has been asked for again. */
+  takeNewTimes?: () => unknown;
   /** Nothing leads on yet, or at all. */
   nextButtonDisabled?: () => boolean;
   /** For analytics: its number, and what it is called there. */

@@ -20,7 +20,10 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
         provide,
         useValue: { waitForInit: async () => true, branch: {}, getBranchArea: () => null, ...config },
       })),
-      { provide: QvDeliveryTimesService, useValue: { getNextDeliveryTimes } },
+      {
+        provide: QvDeliveryTimesService,
+        useValue: { getNextDeliveryTimes, now: () => new Date('2026-03-06T12:00:00Z') },
+      },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => event } },
       { provide: MDesign, useValue: design },
       ...[Cart, DeliveryNoSlots, Session].map(provide => ({ provide, useValue: {} })),

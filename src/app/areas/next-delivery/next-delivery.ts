@@ -14,6 +14,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { idle } from '../../frame/later';
+import { FRESH_MS, whenBack } from '../../frame/when-back';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
@@ -29,8 +30,7 @@ declare module '../../frame/events' {
   }
 }
 
-/** Slots pass while the shop lies open in the background: what is older is looked for again when the shopper returns. */
-const FRESH_MS = 10 * 60_000;
+const DAY_MS = 86_400_000;
 
 /** Once a run, whichever screen shows the widget. */
 let hasToldNoDeliveriesToday = false;
@@ -59,7 +59,9 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
-  private foundAt = 0;
+  /** Until then what was found holds: a slot may be gone, and "Today" is over at midnight. */
+  private freshUntil = 0;
+  private midnight?: ReturnType<typeof setTimeout>;
   protected showMoreDetails = false;
   protected selectedDeliveryType?: string;
   protected shownAreas: (AreaSlots & { id: string })[] = [];
@@ -78,14 +80,10 @@ export class NextDeliveryWidget {
     };
     // Outside the zone: every tap anywhere comes by here.
     zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
-    const comeBack = () => void (document.hidden || Date.now() < this.foundAt + FRESH_MS || this.load(true));
-    document.addEventListener('visibilitychange', comeBack);
-    // A phone that has just woken up may have no network yet.
-    addEventListener('online', comeBack);
+    whenBack(() => this.renew());
     destroyed.onDestroy(() => {
       document.removeEventListener('pointerdown', closeOutside);
-      document.removeEventListener('visibilitychange', comeBack);
-      removeEventListener('online', comeBack);
+      clearTimeout(this.midnight);
     });
     void this.load();
   }
@@ -141,6 +139,10 @@ export class NextDeliveryWidget {
     void this.noSlots.showDeliveryNoAvailableSlotsPopup(true);
   }
 
+  private renew(): void {
+    if (Date.now() >= this.freshUntil) void this.load(true);
+  }
+
   private async load(isAgain = false): Promise<void> {
     const { config } = this;
     const load = ++this.loads;
@@ -179,7 +181,11 @@ export class NextDeliveryWidget {
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
-    this.foundAt = Date.now();
+    const toMidnight = DAY_MS - (this.times.now().getTime() % DAY_MS);
+    this.freshUntil = Date.now() + Math.min(FRESH_MS, toMidnight);
+    clearTimeout(this.midnight);
+    // Who doesn't see it hears of it when they come back.
+    this.midnight = setTimeout(() => document.hidden || this.renew(), toMidnight);
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;

@@ -25,8 +25,10 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { succeeds } from '../../frame/succeeds';
+import { FRESH_MS } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
+import { keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 
@@ -68,6 +70,8 @@ export class CheckoutDelivery {
   /** The areas to choose from, when the address lies in several; else none. */
   areas: BranchArea[] = [];
   private charging: Promise<void> = Promise.resolve();
+  /** When the slots were found that are known. */
+  private foundAt = Date.now();
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
 
@@ -147,6 +151,22 @@ export class CheckoutDelivery {
   getFreshTimes(): Promise<ValidationResult | undefined> {
     this.times.forget();
     return this.getDeliveryTimes();
+  }
+
+  /** Asks again for slots that are no longer fresh, in silence. Answers whether there are new ones. */
+  async renewOld(isWanted: () => boolean): Promise<boolean> {
+    const before = this.draft.timesDetails?.branchArea;
+    if (!before || Date.now() < this.foundAt + FRESH_MS) return false;
+    this.times.forget();
+    const answer = await this.times.getTimes(this.type, this.query()).catch(() => undefined);
+    const details = this.draft.timesDetails;
+    const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || details?.branchArea !== before;
+    if (!answer || isLate || !isWanted()) return false;
+    this.apply(answer, before.defaultSelected);
+    const area = this.areas.find(each => each.area.id === before.area.id) ?? details!.branchArea!;
+    details!.branchArea = area;
+    keepLaterDays(before, area);
+    return true;
   }
 
   /** The slots from a day on, in addition to those that are known. Nothing while the address is being checked. */
@@ -259,6 +279,7 @@ export class CheckoutDelivery {
 
   /** Keeps the area and its slots. By default it is one that was found without the address. */
   private apply(answer: BranchArea, isDefault = false): void {
+    this.foundAt = Date.now();
     const area = this.taken(answer);
     this.setAreas(this.offered(answer), isDefault);
     const chosen = this.areas.find(each => each.area === area) ?? answer;

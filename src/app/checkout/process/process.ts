@@ -17,6 +17,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
+import { whenBack } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -33,6 +34,7 @@ import { OrderSubmission } from '../submission/order-submission';
 import { submitText } from '../submit-button';
 import { OrderSums } from '../summary/order-sums';
 import { toPay } from '../summary/rows';
+import { hasTime } from '../times/slots';
 import { CheckoutDelivery } from './delivery';
 import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
@@ -106,6 +108,7 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('cart.update.complete', () => this.count(), destroyRef);
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
     replaceBars(() => this.hasBack);
+    whenBack(() => this.renewTimes());
     destroyRef.onDestroy(() => {
       followed();
       this.cart.disableLoyalty(false);
@@ -249,6 +252,15 @@ export class CheckoutProcessCtrl implements OnInit {
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
     this.timeChecked = this.checkTime();
+  }
+
+  /** Who comes back after a night doesn't read only once the order is sent, or even paid, that its time has passed. */
+  private async renewTimes(): Promise<void> {
+    const { delivery, draft, steps } = this;
+    const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position! >= TIMES_INDEX;
+    if (!isWanted() || !(await delivery.renewOld(isWanted))) return;
+    if (steps.step?.takeNewTimes) steps.step.takeNewTimes();
+    else if (!hasTime(draft.timesDetails)) await steps.goTo(STEPS.TIMES);
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */

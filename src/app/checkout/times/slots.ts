@@ -34,6 +34,14 @@ export function findAgain(
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 
+/** An answer has the first days only; the others came when the shopper got there, and may hold the chosen one. */
+export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
+  const days = times?.localDelivery?.[REGULAR];
+  const last = days?.at(-1);
+  const isLater = ({ date }: SlotDay) => !!last && new Date(date) > new Date(last.date);
+  days?.push(...(before.times?.localDelivery?.[REGULAR]?.filter(isLater) ?? []));
+}
+
 /** A time is chosen, and the area has it: the address may have changed since. */
 export function hasTime(details: TimesDetails = {}): boolean {
   const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;

@@ -98,6 +98,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private start(): void {
     this.steps.begin({
       validateView: () => this.validateView(),
+      takeNewTimes: () => this.bind(),
       counted: { step: 3, option: 'time slot' },
     });
     void this.bind();
