@@ -172,13 +172,23 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   const isScanned = !!body.barcode;
   if (!cart || (!cart.lines.size && !isScanned) || cart.owner !== shopper.id)
     return refuse({ error: 'Your cart is empty' });
-  const branch = state.retailer.branches.find(({ id }) => id === branchId);
-  const area = branch?.areas.find(({ id }) => id === body.areaId);
+  const { branch, area } = placeOf(state, branchId, body);
   if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
   const slot = slotOf(state, area, body.deliveryTimeId);
-  if (!slot && !area.isShipped) return refuse({ code: 'deliveryTimeNotAvailable' });
+  if (isSlotGone(state, branchId, body)) return refuse({ code: 'deliveryTimeNotAvailable' });
   const wrong = wrongPayments(body.payments, dueOf(body, cartTotal(state, cart)));
   return wrong ? refuse({ error: wrong }) : { order: book(state, { shopper, cart, branch, area, slot, body }) };
+}
+
+function placeOf({ retailer }: State, branchId: number, { areaId }: Pick<Request, 'areaId'>) {
+  const branch = retailer.branches.find(({ id }) => id === branchId);
+  return { branch, area: branch?.areas.find(({ id }) => id === areaId) };
+}
+
+/** Others have taken it, or it has passed. */
+export function isSlotGone(state: State, branchId: number, body: Pick<Request, 'areaId' | 'deliveryTimeId'>): boolean {
+  const { area } = placeOf(state, branchId, body);
+  return !!area && !area.isShipped && !slotOf(state, area, body.deliveryTimeId);
 }
 
 export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {

@@ -82,6 +82,15 @@ test('an EBT card tells its balance after its PIN, a gift card by its number', a
   assert.deepEqual(await Promise.all(balances), [150, 0, 404, 403]);
 });
 
+test('it doesn’t for an order whose time is gone', async () => {
+  const { server, state } = await setUp();
+  const [area] = state.retailer.branches[0].areas;
+  const payload = { action: 'checkout', branchId: 1, areaId: area.id, deliveryTimeId: 1, payments: [] };
+  const url = `${user}/_init-external-payment?appId=3`;
+  const answer = await server.inject({ method: 'POST', url, headers: login, payload });
+  assert.deepEqual([answer.statusCode, answer.json()], [409, { code: 'deliveryTimeNotAvailable' }]);
+});
+
 test('the back end itself can lead to the provider’s page', async () => {
   const { server, visit } = await setUp();
   const payload = { creditCardId: 31, action: 'checkout', payments: [] };

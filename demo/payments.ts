@@ -3,7 +3,7 @@ import type { FastifyReply } from 'fastify';
 import type { PaymentFinish } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
 import { cartTotal } from './cart.ts';
-import { type Request as OrderRequest, checkOut, dueOf } from './checkout.ts';
+import { type Request as OrderRequest, checkOut, dueOf, isSlotGone } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import { joinByCreditCard } from './joining.ts';
@@ -184,6 +184,9 @@ export function paymentRoutes(api: Routes, state: State): void {
       const body = request.body as unknown as CardPayment & Ordered;
       const visit: Omit<Visit, 'finish' | 'home'> = payByCard(shopper, body);
       const { action, branchId } = body;
+      // Nobody types a card for an order that can't be.
+      if (action === 'checkout' && isSlotGone(state, branchId, body))
+        return reply.code(409).send({ code: 'deliveryTimeNotAvailable' });
       // The back end places or changes the order as soon as the card is charged.
       if (action !== 'finishUserConfirm') {
         visit.accept = number => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, fillCard, logIn, next, paste, test, type } from './shop.ts';
+import { expect, fillCard, logIn, loseSlots, next, paste, takeSlot, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -98,6 +98,23 @@ test.describe('Heron Market', () => {
         ebtSNAPPayment: { initialAmount: 20 },
       },
     });
+  });
+
+  test('asks for no card when somebody else has taken the slot', async ({ page, demo }) => {
+    await fillCart(page, demo);
+    await page.goto('/cart/checkout/delivery/address');
+    await next(page).click();
+    await takeSlot(page, demo);
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Credit card' }).click();
+    await next(page).click();
+    const pay = page.getByRole('button', { name: 'Pay with credit card' });
+    await expect(pay).toBeVisible();
+    loseSlots(demo);
+    await pay.click();
+    await page.getByRole('button', { name: 'Return to schedule' }).click();
+    await expect(page).toHaveURL(/times$/);
+    await expect.poll(() => page.context().pages()).toHaveLength(1);
   });
 });
 
