@@ -53,6 +53,12 @@ it('skips a branch that is nowhere or out of reach, and goes on', async () => {
   expect(branches.map(each => each.distanceNum)).toEqual([undefined, undefined, '2']);
 });
 
+it('begins with the nearest, as far as that can be told without asking', async () => {
+  positionByAddress.mockResolvedValue({ lat: 30, lng: 35 });
+  await distances.calcBranchesDistance([branch(1, 33), branch(2), branch(3, 28), branch(4, 31)]);
+  expect(route.mock.calls.map(([{ destination }]) => destination.lat)).toEqual([31, 28, 33, 30]);
+});
+
 it('waits when the route service has had enough', async () => {
   route.mockImplementationOnce((_, done) => done(null, 'OVER_QUERY_LIMIT'));
   const branches = [branch(1, 31)];

@@ -48,7 +48,9 @@ export class BranchDistance {
   private async compute(branches: Branch[], position: LatLng): Promise<void> {
     const key = JSON.stringify(position);
     const maps = await this.maps.load();
-    for (const branch of branches.filter(each => this.computedFor.get(each) !== key)) {
+    const unknown = branches.filter(each => this.computedFor.get(each) !== key);
+    // The nearest shows first, however many there are.
+    for (const branch of unknown.sort((a, b) => asTheCrowFlies(a, position) - asTheCrowFlies(b, position))) {
       const destination = await this.getBranchLocation(branch);
       const route = destination && (await this.route(maps, position, destination));
       const distance = route?.routes[0]?.legs[0]?.distance;
@@ -70,4 +72,11 @@ export class BranchDistance {
     }
     return null;
   }
+}
+
+/** About, and only to compare: in degrees, which are narrower from east to west. Farthest is what has no place. */
+function asTheCrowFlies({ lat, lon }: Branch, from: LatLng): number {
+  if (!lat || !lon) return Number.MAX_VALUE;
+  const narrower = Math.cos((from.lat * Math.PI) / 180);
+  return Math.hypot(Number(lat) - from.lat, (Number(lon) - from.lng) * narrower);
 }

@@ -5,6 +5,7 @@ import { image } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { Config } from '../../frame/config/config';
 import { QvIcon } from '../../frame/icons/icon';
+import { NearRows } from '../../frame/widgets/near-rows';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DELIVERY_TYPES } from '../enums';
 import type { IndexedArea } from '../types';
@@ -18,7 +19,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
  */
 @Component({
   selector: 'qv-area-list',
-  imports: [AreaNotes, AreaType, FormsModule, NgTemplateOutlet, QvIcon, TranslatePipe],
+  imports: [AreaNotes, AreaType, FormsModule, NearRows, NgTemplateOutlet, QvIcon, TranslatePipe],
   templateUrl: './area-list.html',
   styleUrl: './area-list.scss',
 })

@@ -16,6 +16,7 @@ import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
 import { isBeingReceived } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
@@ -32,7 +33,7 @@ import type { Order, OrderLine } from '../../types';
 /** A placed order: when it comes, what it costs, what was ordered and what came. */
 @Component({
   selector: 'qv-single-order-history',
-  imports: [AnchorUISref, FILTERS, HistoryLine, LoadFailed, OrderPayment, OrderStatusButton, UISref],
+  imports: [AnchorUISref, FILTERS, HistoryLine, LoadFailed, NearRows, OrderPayment, OrderStatusButton, UISref],
   templateUrl: './single-order-history.html',
   styleUrl: './single-order-history.scss',
 })
