@@ -53,6 +53,7 @@ export class NextDeliveryWidget {
   private readonly noSlots = inject(DeliveryNoSlots);
   private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
+  private readonly zone = inject(NgZone);
   protected readonly config = inject(Config);
   protected readonly upcoming = inject(UpcomingDelivery);
   protected readonly types = DELIVERY_TIMES_TYPES;
@@ -71,7 +72,7 @@ export class NextDeliveryWidget {
   constructor() {
     const destroyed = inject(DestroyRef);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const zone = inject(NgZone);
+    const { zone } = this;
     this.events.on('config.branchAreaId.set', () => void this.load(), destroyed);
     this.events.on('login', () => void this.load(), destroyed);
     const closeOutside = (event: Event) => {
@@ -184,8 +185,9 @@ export class NextDeliveryWidget {
     const toMidnight = DAY_MS - (this.times.now().getTime() % DAY_MS);
     this.freshUntil = Date.now() + Math.min(FRESH_MS, toMidnight);
     clearTimeout(this.midnight);
-    // Who doesn't see it hears of it when they come back.
-    this.midnight = setTimeout(() => document.hidden || this.renew(), toMidnight);
+    // Who doesn't see it hears of it when they come back. In the zone the app would count as busy until then.
+    const renew = () => document.hidden || this.zone.run(() => this.renew());
+    this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, toMidnight));
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;
