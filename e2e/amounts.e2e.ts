@@ -124,13 +124,13 @@ test.describe('in a cart of three products', () => {
     await expect(page.getByRole('dialog')).toContainText('no more than 500');
     await page.waitForTimeout(1000);
     await page.getByRole('dialog').getByRole('button').last().click();
-    await expect(rice).toContainText('We have no more than 500 of it 3 In cart');
+    await expect(rice).toContainText('We have no more than 500 of it 3 in cart');
     await expect(box(rice)).toHaveValue('600');
     await expect(checkout).toHaveText(total, { useInnerText: true });
     await rice.getByRole('button', { name: /^Reduce/ }).click();
     await expect.poll(() => cart(demo)).toContain('Basmati rice 2 units');
     await type(box(rice), '4');
-    await expect(rice).not.toContainText('In cart');
+    await expect(rice).not.toContainText('in cart');
     await expect.poll(() => cart(demo)).toContain('Basmati rice 4 units');
   });
 

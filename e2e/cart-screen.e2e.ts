@@ -56,6 +56,36 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
+test('in Arabic, a brand in Latin letters keeps clear of the size', async ({ page }) => {
+  await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '6'));
+  await page.goto('/cart');
+  const facts = line(page, 'Basmati rice').locator('.facts > span');
+  await expect(facts).toHaveCount(2);
+  const [brand, size] = await facts.evaluateAll(parts =>
+    parts.map(part => {
+      const text = document.createRange();
+      text.selectNodeContents(part);
+      const { left, right } = text.getBoundingClientRect();
+      return { left, right };
+    }),
+  );
+  expect(brand.left - size.right).toBeGreaterThan(5);
+});
+
+test('letters twice as large cut neither a name in the cart nor a weight in a list', async ({ page, demo }) => {
+  const name = 'Basmati rice from the foot of the mountains';
+  demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.names[2].short = name;
+  await page.addInitScript(() =>
+    addEventListener('DOMContentLoaded', () => (document.documentElement.style.fontSize = '200%')),
+  );
+  const isWhole = (text: HTMLElement) =>
+    text.scrollHeight <= text.clientHeight + 1 && text.scrollWidth <= text.clientWidth;
+  await page.goto('/cart');
+  expect(await line(page, name).getByRole('button', { name }).first().evaluate(isWhole)).toBe(true);
+  await page.goto('/search/lemons');
+  expect(await page.getByText('Est. weight').first().evaluate(isWhole)).toBe(true);
+});
+
 test('a long cart is printed whole', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   const more = demo.state.products.slice(0, 60);

@@ -116,7 +116,7 @@ test('a past order goes into the cart again, but for what is there already', asy
   await expect.poll(() => cart(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
 
   await page.goBack();
-  await expect(line('Cottage')).toContainText('4 In cart');
+  await expect(line('Cottage')).toContainText('4 in cart');
   await expect(all).toBeChecked();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();

@@ -30,7 +30,7 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
   expect(stored(demo, 1)).toHaveLength(5);
   expect(cart(demo)).toEqual([]);
   await page.getByRole('button', { name: 'Add to cart' }).dblclick();
-  await expect(milk).toContainText('3 In cart');
+  await expect(milk).toContainText('3 in cart');
   await expect
     .poll(() => cart(demo).sort())
     .toEqual([
@@ -76,7 +76,7 @@ test('a free text that another app wrote stays on its list until it is taken off
   await candles.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => items.at(-1)).toMatchObject({ text: 'Birthday candles', quantity: 3 });
   await page.getByRole('button', { name: 'Add to cart' }).click();
-  await expect(candles).toContainText('3 In cart');
+  await expect(candles).toContainText('3 in cart');
   for (let less = 0; less < 3; less++) await candles.getByRole('button', { name: 'Reduce the amount' }).click();
   await expect(candles).toBeHidden();
   await expect.poll(() => demo.state.shopLists[0].items.some(({ text }) => text)).toBe(false);
@@ -173,7 +173,7 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
   await expect.poll(() => cart(demo)).toEqual(['Bananas 5 Unit']);
   await page.goBack();
   await expect(bananas.getByRole('checkbox')).toBeDisabled();
-  await expect(bananas).toContainText('5 In cart');
+  await expect(bananas).toContainText('5 in cart');
 });
 
 test('who goes elsewhere while the usual products are being added isn’t led to the cart', async ({ page, demo }) => {

@@ -80,7 +80,7 @@ const sampleSettings: Record<string, unknown> = {
   defaultShippingCountry: 'IL',
 
   isNewPromotionDesignEnabled: true,
-  isShowOriginalPrice: true,
+  isShowOriginalPrice: false,
   showCouponsSpecials: false,
   showPriceWithoutBottleDeposit: false,
   disclaimerOnCartPages: texts('Price includes the bottle deposit', 'המחיר כולל פיקדון על הבקבוק'),

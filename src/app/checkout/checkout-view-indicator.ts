@@ -71,8 +71,9 @@ const PROCESS = 'app.cart.checkout.process.';
       border: 2px solid var(--line);
       border-radius: var(--round);
       background: var(--surface);
-      font-size: var(--size-s);
+      font-size: min(var(--size-s), 18px);
       font-weight: var(--strong);
+      line-height: 1;
     }
 
     :host(.active) {

@@ -21,7 +21,7 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
   template: `
     @if (delivery.isSupported !== false) {
       @let language = config.language.id;
-      <div class="segments" role="group">
+      <div class="segments large" role="group">
         <button
           type="button"
           [attr.aria-pressed]="!delivery.isExpress"
@@ -40,18 +40,13 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
     }
   `,
   styles: `
-    .segments {
-      display: flex;
+    .segments.large {
       margin-inline: var(--s3);
-      padding: var(--s1);
-      border-radius: var(--radius);
       font-size: var(--size-s);
 
       > button {
         flex: 1;
         min-height: 36px;
-        line-height: 1.25;
-        white-space: normal;
       }
     }
 

@@ -28,6 +28,7 @@ const TOGETHER = 6;
   styles: `
     :host {
       display: block;
+      container-type: inline-size;
     }
 
     /* What isn't drawn yet is about as high. */

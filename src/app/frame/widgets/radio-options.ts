@@ -5,7 +5,7 @@ import { ArrowKeys } from './arrow-keys';
 @Component({
   selector: 'qv-radio-options',
   hostDirectives: [ArrowKeys],
-  host: { '[attr.role]': "qvRoleTab() ? 'tablist' : 'radiogroup'" },
+  host: { class: 'segments large', '[attr.role]': "qvRoleTab() ? 'tablist' : 'radiogroup'" },
   template: `
     @for (option of options(); track option) {
       <button
@@ -24,23 +24,18 @@ import { ArrowKeys } from './arrow-keys';
   `,
   styles: `
     :host {
-      display: flex;
       flex-wrap: wrap;
       gap: var(--s1);
-      padding: var(--s1);
-      border-radius: var(--radius);
-      background: var(--fill);
     }
 
-    button {
+    :host > button {
       flex: 1 0 28%;
       min-height: var(--tap);
-      padding: var(--s1) var(--s2);
-      border-radius: calc(var(--radius) - var(--s1));
-      color: var(--text-soft);
-      line-height: 1.25;
-      text-align: center;
-      transition: background-color var(--motion);
+
+      /* It is large enough, and others may stand below it. */
+      &::after {
+        content: none;
+      }
     }
 
     /* Three beside each other have little room on a phone. */
@@ -49,13 +44,6 @@ import { ArrowKeys } from './arrow-keys';
       button:nth-last-child(n + 3) ~ button {
         font-size: var(--size-s);
       }
-    }
-
-    .active {
-      background: var(--surface);
-      box-shadow: var(--shadow-1);
-      color: var(--theme-ink);
-      font-weight: var(--strong);
     }
   `,
 })

@@ -15,6 +15,7 @@ import type { ValidationResult } from '../../checkout/types';
   styles: `
     :host {
       display: block;
+      margin-block-start: var(--s1);
     }
 
     :host:empty {

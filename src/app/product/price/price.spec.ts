@@ -30,6 +30,13 @@ it.each<[string, Partial<Product>, object, object, string]>([
   ],
   ['what 100 ml cost, in the sale', can, { price: 6.6, salePrice: 3.3 }, {}, '$3.30 $6.60 $1.00 per 100 ml'],
   [
+    'what 100 ml cost before the sale, where the retailer says that',
+    can,
+    { price: 6.6, salePrice: 3.3 },
+    { isNewPromotionDesignEnabled: true, isShowOriginalPrice: true },
+    '$3.30 $6.60 Regular price: $2.00 per 100 ml',
+  ],
+  [
     'what 100 ml cost of a case',
     { ...can, isCaseMode: true, branch: { case: { items: 6 } } },
     { price: 19.8 },

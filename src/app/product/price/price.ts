@@ -4,6 +4,7 @@ import type { Product } from '../product';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
 import { unitNames } from '../filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit-price';
@@ -57,7 +58,7 @@ export class QvPrice {
     return count && packPrice && !(isWithoutDeposit && linkedProductPrice) ? packPrice : price * (count || 1);
   }
 
-  /** What 100 grams or a litre cost, at the price shown. */
+  /** What 100 grams or a litre cost in the sale; some retailers tell that of the usual price, and then it says so. */
   protected get unitPrice(): string {
     const product = this.product();
     const { shouldNormalizePrice, settings } = this.config.retailer ?? {};
@@ -66,13 +67,16 @@ export class QvPrice {
     }
     if (!product?.weight || !shouldNormalizePrice || !this.showNormalizePrice() || this.showMeasure()) return '';
     const pieces = (product.numberOfItems || 1) * ((product.isCaseMode && product.branch?.case?.items) || 1);
-    return qvUnitsPrice(
-      isShowOriginalPriceEnabled() ? this.price() : this.salePrice() || this.price(),
+    const sale = this.salePrice();
+    const isUsual = !!sale && isShowOriginalPriceEnabled();
+    const text = qvUnitsPrice(
+      isUsual ? this.price() : sale || this.price(),
       product.weight * pieces,
       name(unitNames(product)),
       undefined,
       settings?.displayedPriceMeasureNormalizer,
       settings?.measureMetersForLengthUnit,
     );
+    return text && isUsual ? `${translate('Regular price', ':')} ${text}` : text;
   }
 }
