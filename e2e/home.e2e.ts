@@ -139,6 +139,8 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   const bubble = page.locator('home-page-bubble');
   await expect(bubble.getByText('Thank you for your order!')).toBeVisible({ timeout: 40_000 });
   await expect(bubble.getByRole('button', { name: 'Close' })).toHaveCount(0);
+  // The logo and the banners give way to the first products.
+  await expect(page.locator('home-block li').first()).toBeInViewport({ ratio: 0.9 });
   await bubble.getByRole('button', { name: 'Next' }).click();
   await expect(bubble.getByText('Strawberries are here')).toBeVisible();
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();

@@ -115,7 +115,8 @@ for (const name of readdirSync('demo')) {
 const table = (culture: string): Record<string, string> =>
   JSON.parse(readFileSync(`src/app/translations/${culture}.json`, 'utf8')).translations;
 const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, table(culture)]));
-Object.assign(tables['en'], table('later-en'), table('refusals-en'));
+const later = table('later-en');
+Object.assign(tables['en'], later, table('refusals-en'));
 
 /** What is filled or shown as markup, in the caller's own letters; the cart's name is filled in English only. */
 const slots = (text: string) =>
@@ -135,6 +136,9 @@ for (const [text, files] of [...found].sort()) {
     'is lacking in',
     cultures.filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase)),
   );
+  // Else the bars and the home screen would change their words once those of later screens are there.
+  const early = [...files].filter(file => /^(bars|catalog\/home)\//.test(file));
+  report('stands in later-en.json and is shown at once in', key in later ? early : []);
   // Some English texts bring slots of their own, as identifiers do.
   const filled = text + (tables['en'][key] ?? '');
   report(

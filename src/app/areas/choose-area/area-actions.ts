@@ -3,7 +3,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import type { IndexedArea } from '../types';
 import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** The foot of both looks of the dialog, always in sight: what went wrong last, and the button that leads on. */
+/** What went wrong last, and the button that leads on: under the field where the area is typed, else the dialog's foot. */
 @Component({
   selector: 'qv-area-actions',
   imports: [TranslatePipe],

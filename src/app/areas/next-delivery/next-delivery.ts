@@ -89,6 +89,11 @@ export class NextDeliveryWidget {
     void this.load();
   }
 
+  /** For the first slots. Those of another area take the place of what shows. */
+  protected get isWaiting(): boolean {
+    return this.upcoming.fetchingUserArea && !this.next && !this.delivery.isExpress;
+  }
+
   /** Until the slots are known, a screen keeps room for them. */
   protected get isEmpty(): boolean {
     const isKnown = !this.upcoming.fetchingUserArea;

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, DoCheck, inject, viewChild, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { STATE_ON_HOLD_KEY } from '../../account/enums';
@@ -54,6 +55,7 @@ const SETTLED_MS = 500;
     HomeVideo,
     NearScreen,
     NextDeliveryWidget,
+    NgTemplateOutlet,
     QvIcon,
     QvMobileCarousel,
     QvPointRedemption,

@@ -28,6 +28,8 @@ export class RecipePaper {
     const { toPng } = await insist(() => import('html-to-image'));
     const href = await this.drawn(recipe, async page => {
       await Promise.all([...page.querySelectorAll('img')].map(embed));
+      // Safari has yet to decode the pictures when it first draws them, and leaves them out.
+      await toPng(page, { skipFonts: true });
       return toPng(page, { skipFonts: true });
     });
     const link = Object.assign(document.createElement('a'), { href, download: 'recipe-download.png' });

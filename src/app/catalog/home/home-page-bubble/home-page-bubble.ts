@@ -72,6 +72,11 @@ export class HomePageBubble {
     return this.hpMessages[this.config.language.id];
   }
 
+  /** The shopper's order is here, or on its way as far as can be told. */
+  get showsOrder(): boolean {
+    return this.hasOrder || (this.isWaiting && this.hadOrder);
+  }
+
   protected get showBubble(): boolean {
     return this.hasOrder || (!!this.message && !isClosed);
   }
