@@ -82,6 +82,24 @@ test('a strip goes on to its end, each product once', async ({ page }) => {
   expect(new Set(ids).size).toBe(ids.length);
 });
 
+test('the keyboard passes a strip in two steps, and the arrow keys lead through it', async ({ page }) => {
+  await page.goto('/');
+  const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
+  const tile = strip.locator('qv-special-tile .open');
+  const press = page.keyboard.press.bind(page.keyboard);
+  await expect(tile.nth(2)).toBeAttached();
+  await tile.first().focus();
+  await press('ArrowRight');
+  await press('ArrowRight');
+  await expect(tile.nth(2)).toBeFocused();
+  await expect(tile.nth(2)).toBeInViewport({ ratio: 1 });
+  await press('Tab');
+  await press('Tab');
+  await expect(after.locator('.open').first()).toBeFocused();
+  await strip.getByRole('button', { name: 'Next item' }).last().press('Enter');
+  await expect(tile.nth(3)).toBeFocused();
+});
+
 test('components without products are left out, and the next ones come by themselves', async ({ page }) => {
   const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
   const asked = await withComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
@@ -94,11 +112,12 @@ test('components without products are left out, and the next ones come by themse
 test('a picture that leads nowhere is no link', async ({ page }) => {
   const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
   await withComponents(page, [
-    { id: 1, typeId: 7, items: [picture('Shortcut')] },
+    { id: 1, typeId: 7, items: [picture('Shortcut')], isPlaceOnTop: null },
+    { id: 3, typeId: 7, items: [picture('Upper shortcut')], isPlaceOnTop: 1 },
     { id: 2, typeId: 4, items: [picture('Poster')] },
   ]);
   await page.goto('/');
-  await expect(page.getByText('Shortcut')).toBeVisible();
+  await expect(page.locator('qv-mobile-carousel li')).toHaveText(['Upper shortcut', 'Shortcut']);
   await expect(page.getByAltText('Poster')).toBeAttached();
   // An empty address is a link, too: to the start page, which would load again.
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);

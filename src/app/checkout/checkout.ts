@@ -71,7 +71,7 @@ export class CheckoutCtrl {
 
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
-    if (this.draft.isPickAndGo) return void this.state.go('app.pickAndGo');
+    if (this.draft.isPickAndGo) return void this.state.go('app.pickAngGo');
     dropDetails();
     this.draft.begin();
     this.state.go('app.cart');

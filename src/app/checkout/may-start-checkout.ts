@@ -16,7 +16,7 @@ export async function mayStartCheckout({ method, from }: RawParams = {}): Promis
   // The account only borrows the map.
   if (from === 'app.account') return undefined;
   // The shop scans what is in that cart, which has a number until it is ordered.
-  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAndGo';
+  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAngGo';
   await cartSettled(cart, events);
   return cart.serverCartId && cart.total.actualLines && !edit.isOn ? undefined : 'app.cart';
 }

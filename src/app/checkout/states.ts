@@ -73,7 +73,8 @@ export const states: Ng2StateDeclaration[] = [
   step('payment', '/payment', 2, () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', 3, () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
-    name: 'app.pickAndGo',
+    // Links from elsewhere know it by this spelling.
+    name: 'app.pickAngGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick & Go' } },
     load: () => import('./pick-and-go/pick-and-go').then(m => m.PickAndGoCtrl),

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, Injector, inject } from '@angular/core';
+import { Component, DestroyRef, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { Offers } from '../../catalog/specials/offers';
@@ -50,6 +50,7 @@ const ICONS: Partial<Record<string, string>> = {
 };
 
 const STATES: Partial<Record<string, string>> = {
+  orders: 'app.ordersHistory',
   'scanner-cart': 'app.cart',
   'my-list': 'app.recentPurchases',
   departments: 'app.categories',
@@ -81,8 +82,10 @@ export class AppFooter {
 
   constructor() {
     if (this.config.hasFourItemFooter) void this.lookForSpecials();
-    this.events.on('cart.hideCartPage', () => (this.isHide = true));
-    inject(TransitionService).onStart({}, () => void (this.isHide = false));
+    // A window that is made wider or narrower gets another one.
+    const destroyed = inject(DestroyRef);
+    this.events.on('cart.hideCartPage', () => (this.isHide = true), destroyed);
+    destroyed.onDestroy(inject(TransitionService).onStart({}, () => void (this.isHide = false)) as () => void);
   }
 
   /** The item of the screen, or of the one on its way. */

@@ -22,6 +22,8 @@ export interface SideFilter {
   title: () => string;
   /** Empty until they have been fetched. */
   items: FilterItem[];
+  /** They show as they stand in `items`, and not by name. */
+  isInOrder?: boolean;
   /** In the order in which they were selected. */
   selected: number[];
   /** Narrows a request to what is selected. */

@@ -3,6 +3,7 @@ import { Component, DestroyRef, DoCheck, OnInit, inject, input, viewChild } from
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
+import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { Links } from '../../frame/routing/links';
@@ -23,6 +24,7 @@ import { QvProductTile } from '../lists/product-tile/product-tile';
 import { Products } from '../lists/products';
 import type { SearchFilters } from '../lists/search-params';
 import { QvSpecialTile } from '../specials/special-tile/special-tile';
+import { StripItem, StripItems } from './strip-item';
 
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 /** Of a strip's tile, in pixels. */
@@ -33,7 +35,7 @@ const SETTLED_MS = 1000;
 /** One component of the home screen: a strip of products or specials, posters or links. */
 @Component({
   selector: 'home-block',
-  imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile],
+  imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile, StripItem, StripItems],
   templateUrl: './home-block.html',
   styleUrl: './home-block.scss',
   host: {
@@ -55,6 +57,7 @@ export class HomeBlock implements OnInit, DoCheck {
   /** Narrow its specials. */
   readonly filters = input<SearchFilters>();
 
+  protected readonly config = inject(Config);
   protected readonly links = inject(Links);
   protected readonly types = QV_HOME_PAGE_COMPONENT_TYPES;
   protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;

@@ -25,8 +25,8 @@ export interface HomePageComponent {
   /** JSON of a product search. */
   productsFilters?: string;
   isTitleAsItem?: boolean;
-  /** Above the banners. */
-  isPlaceOnTop?: boolean;
+  /** Above the banners; a number from some back ends. */
+  isPlaceOnTop?: boolean | number | null;
 }
 
 export interface HomePageItem {

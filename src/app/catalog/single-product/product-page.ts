@@ -29,7 +29,6 @@ import { ProductList } from '../lists/product-list/product-list';
 import { Products } from '../lists/products';
 import { AddToList } from '../shopping-lists/add-to-list';
 import { QvPromotion } from '../specials/promotion/promotion';
-import { productHasClubSpecial } from '../../product/running-specials';
 import { QvSaleIcon } from '../specials/sale-icon/sale-icon';
 import { estimatedWeight, isSoldEitherWay } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
@@ -92,7 +91,6 @@ export class ProductPage implements OnInit {
 
   protected readonly express = PRODUCT_TAG_ID.EXPRESS_DELIVERY;
   protected readonly estimate = estimatedWeight;
-  protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly specialName = specialName;
   protected readonly specialEnd = specialEnd;

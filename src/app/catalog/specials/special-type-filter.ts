@@ -23,6 +23,7 @@ export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideF
       item(FOR_ALL, 'General specials', 'regular'),
       ...withClubs.map(({ id, name = '' }) => item(id, `${name} Specials`)),
     ],
+    isInOrder: true,
     selected: [],
     parse: params => {
       // Several kinds together are all specials.

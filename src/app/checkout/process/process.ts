@@ -151,7 +151,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (this.steps.position) return void this.steps.step?.previousView?.();
     if (this.draft.isPickAndGo) {
       this.draft.begin();
-      this.state.go('app.pickAndGo');
+      this.state.go('app.pickAngGo');
     } else {
       this.state.go(`${CHECKOUT}.before`);
     }

@@ -112,7 +112,7 @@ export class OrderPreparation {
     const { barcode } = this.orders;
     if (barcode) return barcode;
     await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
-    this.state.go('app.pickAndGo');
+    this.state.go('app.pickAngGo');
     return undefined;
   }
 

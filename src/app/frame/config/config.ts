@@ -120,6 +120,11 @@ export class Config extends PageData {
     return this.retailer?.settings.mobileLogoAccessibilityText ?? '';
   }
 
+  /** Some retailers want all pictures of a strip at once, also those that are out of sight. */
+  get pictureLoading(): 'eager' | 'lazy' {
+    return this.retailer?.disableLazyLoading ? 'eager' : 'lazy';
+  }
+
   /** Dates are written the American way. */
   get isUs(): boolean {
     return this.currencySymbol === '$';

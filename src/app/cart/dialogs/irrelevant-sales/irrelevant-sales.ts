@@ -4,6 +4,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { CurrencyPipe } from '../../../frame/filters/currency';
 import { ImagePipe } from '../../../frame/filters/image';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { retailerNameReplacement } from '../../../frame/filters/words';
 import type { Special } from '../../../product/special';
 import { specialName } from '../../../product/special-texts';
 import { SingleCouponContent } from '../../../loyalty/single-coupon-content/single-coupon-content';
@@ -18,8 +19,6 @@ export interface Unavailable {
   coupons?: UserCoupon[];
   potentialCartTotal?: number;
 }
-
-const REGULAR_PRICE = 'These items will be charged at their regular price';
 
 /** Says what won't hold when the order comes: answers nothing to go on, false to stop. */
 @Component({
@@ -48,21 +47,23 @@ export class IrrelevantSalesDialog {
   protected get specialsTitle(): string {
     const count = this.unavailable().specials!.length;
     if (count === 1) {
-      return translate('The special displayed below, will expire on the date you are supposed to receive your order');
+      return retailerNameReplacement(
+        translate('The special displayed below, will expire on the date you are supposed to receive your order'),
+      );
     }
     const [before, after] = ['The expiration of these', 'specials will not be valid for this chosen time'].map(
       translate,
     );
-    return `${before} ${count} ${after}.`;
+    return retailerNameReplacement(`${before} ${count} ${after}.`);
   }
 
-  protected get specialsNote(): string {
-    const isOne = this.unavailable().specials?.length === 1;
-    return (
-      translate(
-        isOne ? 'This product will be charged the regular price, promotion will not be applied' : REGULAR_PRICE,
-      ) + '.'
-    );
+  /** What it means for the price of that many products. */
+  protected priceNote(count: number): string {
+    const note =
+      count === 1
+        ? 'This product will be charged the regular price, promotion will not be applied'
+        : 'These items will be charged at their regular price';
+    return translate(note) + '.';
   }
 
   protected get couponsTitle(): string {
@@ -75,6 +76,6 @@ export class IrrelevantSalesDialog {
       count === 1 ? 'The coupon displayed below, will not be valid for this chosen time' : several,
       count,
     );
-    return text.replace('{coupon_number}', String(count)) + '.';
+    return retailerNameReplacement(text).replace('{coupon_number}', String(count)) + '.';
   }
 }

@@ -24,6 +24,6 @@ export class QvMobileCarousel {
   protected get carousels(): HomePageComponent[] {
     return this.qvModel()
       .map(({ data }) => data)
-      .filter(({ isPlaceOnTop = false }) => isPlaceOnTop === this.qvShowTop());
+      .filter(({ isPlaceOnTop }) => !!isPlaceOnTop === this.qvShowTop());
   }
 }

@@ -17,7 +17,7 @@ import { ProductDialog } from '../../../product/product-dialog';
 import { ProductMainTagPipe } from '../../../product/product-tags';
 import type { ProductsEditContext } from '../products';
 import { QvPromotion } from '../../specials/promotion/promotion';
-import { isShowOriginalPriceEnabled, productHasClubSpecial, specialsOf } from '../../../product/running-specials';
+import { isShowOriginalPriceEnabled, specialsOf } from '../../../product/running-specials';
 import { estimatedWeight, isSoldEitherWay } from '../../../product/sale-unit';
 import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
@@ -78,7 +78,6 @@ export class QvProductTile implements OnInit {
   readonly hasActions = input(true);
 
   protected readonly isEitherWay = isSoldEitherWay;
-  protected readonly hasClubSpecial = productHasClubSpecial;
   protected readonly specialName = specialName;
   /** Beside what a special makes of it. */
   protected readonly isOriginalShown = isShowOriginalPriceEnabled;
@@ -96,6 +95,11 @@ export class QvProductTile implements OnInit {
 
   protected get isLarge(): boolean {
     return this.categoryType() === CATEGORIES_TYPES.LARGE_ITEMS;
+  }
+
+  /** On a card of the home screen, which is smaller than its large tiles. */
+  protected get isHome(): boolean {
+    return this.componentType() !== undefined && !this.isLarge;
   }
 
   protected get line(): CartLine | undefined {

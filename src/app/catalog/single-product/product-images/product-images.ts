@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, OnInit, Type, input } from '@angular/core';
+import { Component, OnInit, Type, inject, input } from '@angular/core';
 import type { ProductImage } from '../../../product/product';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -9,6 +9,7 @@ import { insist } from '../../../frame/later';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { IMAGE_TYPES, IMAGE_ZOOM_MODES } from '../../../product/enums';
+import { QvImagesLoader } from '../../../product/images-loader';
 import type { Qv360 } from '../../view-360/qv-360';
 import { QvImageZoom } from '../image-zoom/image-zoom';
 
@@ -20,6 +21,7 @@ import { QvImageZoom } from '../image-zoom/image-zoom';
   styleUrl: './product-images.scss',
 })
 export class ProductImagesDialogCtrl implements OnInit {
+  private readonly loader = inject(QvImagesLoader);
   readonly images = input.required<ProductImage[]>();
   /** Begins with the one from all sides. */
   readonly is360Mode = input(false);
@@ -36,6 +38,8 @@ export class ProductImagesDialogCtrl implements OnInit {
   ngOnInit(): void {
     const images = this.images();
     this.show((this.is360Mode() && images.findLast(this.is360)) || images[0]);
+    // The others are there at a tap.
+    for (const each of images) if (!this.is360(each)) void this.loader.load(image(each.url, 'large'));
   }
 
   protected show(shown: ProductImage): void {

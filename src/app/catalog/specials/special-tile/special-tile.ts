@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -28,6 +28,8 @@ export class QvSpecialTile {
   readonly special = input.required<Special>();
   /** A tap leads to a screen of its products instead of a dialog. */
   readonly opensScreen = input(false);
+  /** In a strip of the home screen. */
+  readonly isHome = input(false, { transform: booleanAttribute });
   protected readonly name = specialName;
 
   protected open(event: Event): void {

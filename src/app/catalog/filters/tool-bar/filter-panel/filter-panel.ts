@@ -56,7 +56,8 @@ export class FilterPanel {
 
   protected shown(filter: SideFilter): FilterItem[] {
     const title = (item: FilterItem) => name(item.names, item.field);
-    const ordered = [...filter.items].sort((a, b) => title(a).localeCompare(title(b)));
+    const { isInOrder, items } = filter;
+    const ordered = isInOrder ? items : [...items].sort((a, b) => title(a).localeCompare(title(b)));
     return this.isOpen(filter) ? ordered : ordered.slice(0, FEW);
   }
 }
