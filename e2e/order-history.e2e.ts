@@ -64,6 +64,8 @@ test('a long history comes page by page, and says when it can’t be had', async
 
 test('what the store took, left out and added is told, and the products go on a list', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  // Lines exist near the screen only.
+  await page.setViewportSize({ width: 390, height: 2000 });
   await page.goto(`/orders-history/${order.id}`);
   const line = (name: string) => page.locator('history-line', { hasText: name });
   await expect(line('Tomatoes')).toContainText(/8 units\s*₪8.28.*1.28 kg\s*₪8.83/s);
