@@ -131,7 +131,7 @@ export async function createDemo(options: DemoOptions = {}) {
   await server.register(compress);
   await server.register(files, { root: shop, serve: false, preCompressed: true, cacheControl: false });
   await server.register(async api => {
-    takeRequests(api, state, report);
+    takeRequests(api, state, report, options.market);
     api.addHook('preHandler', async (request, reply) => {
       const path = request.url.split('?')[0];
       const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
@@ -168,7 +168,12 @@ export async function createDemo(options: DemoOptions = {}) {
 }
 
 /** What holds for every request of the app: its form, its mark, and that a refusal says why. */
-function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void): void {
+function takeRequests(
+  api: Routes,
+  { retailer }: State,
+  report: (problem: string) => void,
+  { rewrite = json => json }: Partial<Market> = {},
+): void {
   api.setValidatorCompiler(compileForm);
   api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
 
@@ -198,7 +203,8 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
     if (typeof body !== 'string') return body;
     const isJson = /json/.test(String(reply.getHeader('content-type')));
     const text = isJson ? inLanguage(body, languageOf(request.headers)) : body;
-    return inWordsOf(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
+    const answer = inWordsOf(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
+    return isJson && answer ? rewrite(answer) : answer;
   });
 
   api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, fillCard, loseCode, next, place, takeSlot, test, toPayment } from './shop.ts';
@@ -22,11 +22,11 @@ async function toSummary(page: Page, demo: Demo): Promise<number> {
 }
 
 /** The order arrives, and from then on nothing that concerns it. */
-async function loseAnswer(page: Page): Promise<void> {
+async function loseAnswer(page: Page, lose = (route: Route) => route.abort()): Promise<void> {
   await page.route(/_checkout\b/, async route => {
-    await page.route(search, each => each.abort());
+    await page.route(search, lose);
     await route.fetch();
-    await route.abort();
+    await lose(route);
   });
 }
 
@@ -55,6 +55,17 @@ test('an order whose answer is lost is found, and what was added since is the ne
   expect(demo.state.orders).toHaveLength(before + 1);
   await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
+});
+
+test('an order answered with a server’s error text is looked for, and found by its number', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await loseAnswer(page, route => route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }));
+  await place(page).click();
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await page.unrouteAll();
+  await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
+  expect(demo.state.orders).toHaveLength(before + 1);
+  await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
 });
 
 test('an order on its way can’t be given up any more', async ({ page, demo }) => {

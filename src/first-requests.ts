@@ -16,13 +16,14 @@ import { ComponentProducts } from './app/catalog/home/component-products';
 import { HomePageComponent, ITEMS, componentsRequest, isSingleItemComponent } from './app/catalog/home/home-component';
 import { PAGE_SIZE, productRequest, searchFilters, searchRequest } from './app/catalog/lists/search-params';
 import { offerRequest, offersRequest } from './app/catalog/specials/offers-request';
+import { inForm } from './app/frame/api/answer-form';
 import { buildHeaders, join, withQuery } from './app/frame/api/address';
 import type { HttpOptions } from './app/frame/api/http';
 import { CONFIGURATION } from './app/frame/config/configuration';
 import { parseSwitches } from './app/frame/config/parse-settings';
 import type { RetailerSettings } from './app/frame/config/types';
 import { MOBILE_SERVICE_ID } from './app/frame/enums';
-import { tryParseJson, withoutNulls } from './app/frame/json';
+import { tryParseJson } from './app/frame/json';
 import type { EarlyAnswer } from './app/frame/mobile-data';
 import { QV_HOME_PAGE_COMPONENT_TYPES } from './app/product/enums';
 
@@ -51,7 +52,7 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
   const path = url.replace(':rid', String(retailerId)).replace(':bid', String(branchId));
   const address = withQuery(join(apiUrl!, path), { ...params, appId: MOBILE_SERVICE_ID });
   const answer = (early[address + (authorization ?? '')] = get(address).catch(() => undefined));
-  return withoutNulls(JSON.parse((await answer)!.text));
+  return inForm(JSON.parse((await answer)!.text));
 }
 
 /** Where the list is asked for that the shopper comes to. Fails where the app may decide otherwise. */

@@ -1,3 +1,4 @@
+import { inForm } from '../app/frame/api/answer-form';
 import { priceLine } from '../app/cart/price';
 import { serverQuantity, serverSoldBy } from '../app/cart/sync/server-line';
 import { calculateTotals } from '../app/cart/totals';
@@ -5,11 +6,12 @@ import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/t
 import type { Product } from '../app/product/product';
 
 /** A back end's cart as the app prices it, in a shop whose prices include the tax or don't. */
-export function priced({ lines }: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
+export function priced(cart: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
   const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
-  const own = lines.map(from => {
+  const own = inForm(cart).lines.map(from => {
     const product = from.product as Product;
-    const line = { ...from, quantity: serverQuantity(from, product), soldBy: serverSoldBy(from, product) } as CartLine;
+    const [quantity, soldBy] = [serverQuantity(from, product), serverSoldBy(from, product)];
+    const line = { gifts: [], ...from, quantity, soldBy } as Partial<CartLine> as CartLine;
     priceLine(line, locals);
     return line;
   });

@@ -170,7 +170,6 @@ export interface UserSettings {
 export interface TicketComment {
   comment: string;
   commentById?: number;
-  /** UTC, written without "Z". */
   dbDate?: string;
   attachments?: string[];
 }
@@ -178,7 +177,7 @@ export interface TicketComment {
 export interface Ticket {
   id: number;
   subject: string;
-  createdDate: string;
+  createdDate?: string;
   statusId: number;
   comments: TicketComment[];
 }

@@ -7,18 +7,6 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
   }
 }
 
-/** What a record, and those within it, have as null becomes undefined: in the app what there isn't is absent. */
-export function withoutNulls<T>(value: T): T {
-  if (value && typeof value === 'object') {
-    for (const key in value) {
-      if (value[key] !== null) withoutNulls(value[key]);
-      // Deleted fields would make a slow record of each product.
-      else if (!Array.isArray(value)) value[key] = undefined!;
-    }
-  }
-  return value;
-}
-
 /** Puts one record over another, lists and nested records entry by entry. */
 export function merged(base: object, over: object): Record<string, unknown> {
   const isRecord = (value: unknown): value is object =>

@@ -199,6 +199,7 @@ export class OrderAttempt {
         attempt = this.note(purchase, { sentAt: Date.now() });
         try {
           const answer = await purchase.send(left, placed);
+          if (!answer?.id) throw new Error('The order came without its number');
           return this.succeed(attempt, answer.id, answer);
         } catch (error) {
           if (placed) return this.succeed(attempt, placed.id);

@@ -56,7 +56,8 @@ interface Section {
 const TOGETHER = 3;
 /** So many lines fill a phone's screen. */
 const SEEN = 5;
-const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
+const { COUPON, DELIVERY, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
+const SHOWN_ELSEWHERE: readonly number[] = [DELIVERY, MARKETING, SERVICE_FEE];
 
 /** The shopper's cart, and the order that it edits. The checkout opens inside it. */
 @Component({
@@ -221,7 +222,8 @@ export class CartCtrl implements OnInit {
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
-    return type === PRODUCT || type === REGISTER_LOYALTY || (type === COUPON && !(isAutoAddToCart && !quantity));
+    // Also of a type that is new: it is charged, and can be taken out.
+    return type === COUPON ? !(isAutoAddToCart && !quantity) : !SHOWN_ELSEWHERE.includes(type);
   }
 
   /** A coupon that added itself to the cart goes as it came. */

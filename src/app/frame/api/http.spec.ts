@@ -19,13 +19,6 @@ it('repeats the name for a list, writes a record as JSON and leaves out what is 
   );
 });
 
-it('leaves out what an answer has as null', async () => {
-  answering('{"pictures":null,"branches":[{"city":null,"areas":[1,null]}]}', 'null');
-  const http = TestBed.inject(Http);
-  expect((await http.send({ url: '/' })).data).toEqual({ branches: [{ areas: [1, null] }] });
-  expect((await http.send({ url: '/' })).data).toBeNull();
-});
-
 it('gives the same request a copy of the kept answer', async () => {
   const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
   const http = TestBed.inject(Http);
@@ -43,8 +36,12 @@ it('rejects with status 0 when no answer comes', async () => {
   await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
 });
 
-it('takes the login page of a network for no answer', async () => {
+it.each([
+  ['the login page of a network', '<!DOCTYPE html><title>Free Wi-Fi</title>'],
+  ['a server’s error text', 'Fatal error: Out of memory'],
+  ['an answer that was cut off', '{"products":[{"id":1'],
+])('takes %s for no answer', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
-  answering('<!DOCTYPE html><title>Free Wi-Fi</title>');
+  answering(text);
   await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
 });

@@ -1,7 +1,7 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
-import { withoutNulls } from '../json';
 import { withQuery } from './address';
+import { inForm } from './answer-form';
 
 export interface HttpOptions {
   url: string;
@@ -21,7 +21,7 @@ export interface HttpOptions {
 }
 
 export interface HttpAnswer<T = unknown> {
-  /** The body, parsed when it is JSON; fields that are null are left out. */
+  /** What came, in the form of `inForm`; null if the body is empty. */
   data: T;
   /** 0 when no answer came. */
   status: number;
@@ -30,8 +30,8 @@ export interface HttpAnswer<T = unknown> {
   config: HttpOptions;
 }
 
-/** A network that asks for a login, as in trains and cafés, answers every request with its own page. */
-const IS_PAGE = /^\s*<(!doctype|html)/i;
+/** Some answers are no JSON but "pong", a code or "OK". */
+const IS_WORD = /^[\w-]+$/;
 
 /** Sends requests as they are. What goes to the back end goes through `Api`. */
 @Injectable({ providedIn: 'root' })
@@ -45,8 +45,13 @@ export class Http {
     try {
       // Nothing changes on the screen before the whole answer is in.
       const { status, statusText, headers, text } = await this.zone.runOutsideAngular(() => this.fetch(config));
-      if (status < 300 && IS_PAGE.test(text)) throw new Error(`A page came instead of an answer: ${config.url}`);
-      answer = { data: parsed(text), status, statusText, headers, config };
+      answer = {
+        data: parsed(text, { isSuccess: status < 300, url: config.url }),
+        status,
+        statusText,
+        headers,
+        config,
+      };
     } catch (error) {
       console.error(error);
     }
@@ -80,10 +85,16 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
   return answer;
 }
 
-function parsed(text: string): unknown {
+/**
+ * The value of an answer. A success that can't be read is none: the login page of a train's network, an error's text, or
+ * an answer that was cut off.
+ */
+function parsed(text: string, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
+  if (!text.trim()) return null;
   try {
-    return withoutNulls(JSON.parse(text));
-  } catch {
+    return inForm(JSON.parse(text), url);
+  } catch (error) {
+    if (isSuccess && !IS_WORD.test(text)) throw error;
     return text;
   }
 }

@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
+import { inForm } from '../api/answer-form';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
-import { withoutNulls } from '../json';
 import { CONFIGURATION } from './configuration';
 import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
@@ -98,7 +98,7 @@ export class Retailer {
   }
 
   private async load(isFirst: boolean): Promise<RetailerSettings> {
-    const { retailer: embedded, multiRetailers } = withoutNulls(qv.mobileData);
+    const { retailer: embedded, multiRetailers } = inForm(qv.mobileData);
     const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
     multiRetailers.retailers?.forEach(parseSettings);
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;

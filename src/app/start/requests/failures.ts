@@ -66,7 +66,8 @@ export class Failures {
       this.session.isSSOLoginInProgress = false;
       return;
     }
-    if (errors) return void this.alert(fieldErrors(errors));
+    const problems = fieldErrors(errors);
+    if (problems) return void this.alert(problems);
     if (asker === 'held' && (status === 401 || error === INACTIVE_TOKEN)) {
       if (!this.session.isOnlyLinked) this.session.setUserLoginData();
     } else if (error && UNSAID.includes(error)) return;
@@ -125,7 +126,7 @@ function isExpired({ status, data }: Finished): boolean {
 }
 
 /** One line for each field that the back end refuses. */
-function fieldErrors(errors: NonNullable<Failure['errors']>): string {
+function fieldErrors(errors: Failure['errors'] = {}): string {
   const lines = Object.entries(errors).flatMap(([key, entry]: [string, unknown]) => {
     if (Array.isArray(entry)) {
       return entry.map(item =>

@@ -58,9 +58,14 @@ export class CustomerService implements OnInit {
     this.openId = this.openId === id ? undefined : id;
   }
 
-  /** The retailer's clock at a moment that the back end writes in UTC, to be shown as it stands. */
-  protected toRetailerTime(moment: string): Date {
-    return onShopClock(/Z$|[+-]\d\d:\d\d$/.test(moment) ? moment : `${moment}Z`, this.config);
+  /**
+   * The retailer's clock at a moment, to be shown as it stands: by the configuration, as the build doesn't know of
+   * summer time. Which of the two counts eastward shows where they are more than that hour apart.
+   */
+  protected toRetailerTime(moment?: string): Date | undefined {
+    const { retailer, timeZoneOffset: built } = this.config;
+    const own = retailer?.timeZoneOffset ?? built;
+    return moment ? onShopClock(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 
   /** To be asked after an outage: whether the retailer has got that text since. */

@@ -8,7 +8,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { TypedAs } from '../../../frame/widgets/typed-as';
-import { dayOf } from '../../birth-date';
+import { birthDateOf, dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
@@ -164,7 +164,7 @@ export class PersonalDetails implements OnInit {
     const isSameDay = dateOfBirth === dayOf(this.storedBirthDate);
     return {
       ...rest,
-      birthDate: isSameDay ? this.storedBirthDate : toTimestamp(dateOfBirth),
+      birthDate: isSameDay ? this.storedBirthDate : birthDateOf(dateOfBirth),
       phones: this.phones.toSend(),
       ...(password && { password }),
       ...(!this.isSeniorCitizen && this.user.settings.isSeniorCitizen && { isSeniorCitizen: false }),
@@ -174,5 +174,3 @@ export class PersonalDetails implements OnInit {
 
 const rightOrEmpty = (value: string, least?: number) =>
   !value || isPhone(value, least) ? undefined : translate('Please enter a correct phone number');
-
-const toTimestamp = (day: string) => (day ? new Date(`${day}T00:00`).toISOString() : null);

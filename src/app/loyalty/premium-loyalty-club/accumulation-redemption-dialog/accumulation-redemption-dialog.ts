@@ -43,7 +43,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   }
 
   protected day(date: string): string {
-    return written(date, 'date', false);
+    return written(date, 'date');
   }
 
   protected async goHome(): Promise<void> {

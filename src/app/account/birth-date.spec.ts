@@ -1,0 +1,10 @@
+import { birthDateOf, dayOf } from './birth-date';
+
+it.each([
+  ['Auckland, in summer', '1990-04-30T11:00:00.000Z'],
+  ['Jerusalem', '1990-04-30T21:00:00.000Z'],
+  ['Honolulu', '1990-05-01T10:00:00.000Z'],
+  ['this form', birthDateOf('1990-05-01')],
+])('knows the birthday that was entered in %s', (_, stored) => {
+  expect(dayOf(stored)).toBe('1990-05-01');
+});

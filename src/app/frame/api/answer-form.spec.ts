@@ -1,0 +1,36 @@
+import { inForm } from './answer-form';
+
+const NIGHT = '2026-12-31T00:00:00.000Z';
+
+it.each([
+  ['a zip code', { zipCode: 48104 }, { zipCode: '48104' }],
+  ['an id', { branchAreaId: '101', foreignId: '007' }, { branchAreaId: 101, foreignId: '007' }],
+  ['an id that a number can’t hold', { id: '12345678901234567' }, { id: '12345678901234567' }],
+  ['a sum', { totalAmount: '-6.980' }, { totalAmount: -6.98 }],
+  ['what is no number', { status: 'captcha_required' }, { status: 'captcha_required' }],
+  ['null', { city: null, areas: [1, null] }, { areas: [1, null] }],
+  ['a day', { endDate: '2026-12-31' }, { endDate: NIGHT }],
+  ['a date of a database', { endDate: '2026-12-31 00:00:00' }, { endDate: NIGHT }],
+  ['a date with its zone', { endDate: '2026-12-31T02:00:00+02:00' }, { endDate: NIGHT }],
+  ['no date', { startDate: '0000-00-00 00:00:00', endDate: '31/12/2026' }, {}],
+  [
+    'lists that are left out',
+    { cart: { id: 1 }, tickets: [{}] },
+    { cart: { id: 1, lines: [] }, tickets: [{ comments: [] }] },
+  ],
+  [
+    'a list under an id',
+    { localDelivery: { 1: [{ date: '2026-12-31' }] } },
+    { localDelivery: { 1: [{ date: NIGHT, times: [] }] } },
+  ],
+])('gives %s its form', (_, answer, wanted) => {
+  expect(inForm(answer)).toEqual(wanted);
+});
+
+it.each([
+  ['/v2/retailers/1/branches/1/products', { products: [] }],
+  ['/v2/retailers/1/branches/1/users/501/shopLists/7', { shopLists: [], items: [] }],
+  ['/ping', {}],
+])('knows which lists %s answers', (address, wanted) => {
+  expect(inForm({}, address)).toEqual(wanted);
+});
