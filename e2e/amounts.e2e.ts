@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { cart, expect, logIn, test, type } from './shop.ts';
+import { cart, expect, logIn, said, test, type } from './shop.ts';
 
 const SLOWLY = 400;
 const GOUDA = 'Goat’s Gouda from the counter';
@@ -61,7 +61,6 @@ test('a saved list keeps a product whose amount is being typed anew', async ({ p
 
 test.describe('in a cart of three products', () => {
   const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
-  const said = (page: Page) => page.locator('.accessibility-alert');
 
   test.beforeEach(async ({ page, demo }) => {
     await logIn(page, demo);

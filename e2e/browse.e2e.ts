@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, requests, test } from './shop.ts';
+import { expect, requests, said, test } from './shop.ts';
 
 const tiles = (page: Page) => page.locator('product-list qv-product-tile');
 const names = (page: Page) => page.locator('product-list .name').allTextContents();
@@ -133,6 +133,7 @@ test('a list narrowed from far down begins at its beginning, and says how much i
   await panel.getByRole('button', { name: /^Gluten-free \(\d+\)/ }).click();
   const button = panel.getByRole('button', { name: 'Gluten-free' });
   const [count] = /\(\d+\)/.exec(await button.innerText())!;
+  await expect(said(page)).toHaveText(`Found ${count.slice(1, -1)} results for your search`);
   await panel.getByRole('button', { name: `Show results ${count}` }).click();
   await expect(page.locator('product-list')).toBeInViewport();
   const gap = () =>

@@ -142,7 +142,7 @@ test('what is taken out can be put back, until the whole cart is emptied', async
 
   await page.getByRole('button', { name: 'Clear cart' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Yes, clear cart' }).click();
-  await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeFocused();
   await expect.poll(() => cart(demo)).toEqual([]);
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { freeSlots } from '../demo/areas.ts';
+import { freeSlots, shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, losePricing, loseSlots, next, shopWithRice, takeSlot, test, type } from './shop.ts';
 
@@ -53,6 +53,16 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(page).toHaveURL(/checkout\/before$/);
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
+
+test('who doesn’t see the times hears of a day without delivery, and what a time costs', async ({ page, demo }) => {
+  await page.goto('/cart/checkout/delivery/address');
+  await next(page).click();
+  const saturday = 6 - shopTime(demo.state).getUTCDay();
+  await page.locator('slot-picker .day').nth(saturday).click();
+  await expect(page.locator('slot-picker').getByRole('status')).toContainText('no delivery times for this day');
+  await takeSlot(page, demo);
+  await expect(page.locator('step-frame footer').getByRole('status')).toHaveText('Total ₪168.90');
 });
 
 test('who has the order fetched after all pays no delivery, and has the new total at once', async ({ page, demo }) => {

@@ -32,7 +32,8 @@ test('an order is placed once: paid with a stored card, and found again after a 
   const shown = await totals(page);
   await place(page).dblclick();
 
-  await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
+  // A screen reader says it.
+  await expect(page.getByRole('heading', { name: 'Dana, thank you for shopping at' })).toBeFocused();
   expect(await shown()).toEqual(['₪168.90']);
   const orders = placed(demo, before);
   expect(orders).toMatchObject([

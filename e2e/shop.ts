@@ -146,6 +146,9 @@ export async function paste(field: Locator, text: string): Promise<void> {
   await page.keyboard.press('ControlOrMeta+v');
 }
 
+/** What a screen reader was last told. */
+export const said = (page: Page) => page.locator('.accessibility-alert');
+
 /** The wizard's buttons: on every step of the checkout, and on its last. */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });

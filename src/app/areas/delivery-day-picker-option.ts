@@ -32,7 +32,8 @@ import type { ShippingOption, SlotDay } from './types';
     }
 
     :host-context(.disabled) {
-      color: var(--text-off);
+      background: var(--page);
+      color: var(--text-soft);
     }
 
     :host-context(.active) {

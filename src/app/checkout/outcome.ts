@@ -1,9 +1,10 @@
-import { Component, Injector, OnChanges, inject, input } from '@angular/core';
+import { Component, ElementRef, Injector, OnChanges, inject, input } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { ImagePipe } from '../frame/filters/image';
 import { TranslatePipe, translate } from '../frame/filters/translate';
 import { QvIcon } from '../frame/icons/icon';
+import { focusHeading } from '../frame/widgets/focus-heading';
 import { LastOrder } from '../orders/last-order';
 
 /**
@@ -84,6 +85,7 @@ import { LastOrder } from '../orders/last-order';
 })
 export class Outcome implements OnChanges {
   protected readonly config = inject(Config);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   /** Read, and asked about, only where the order may be changed. */
   protected lastOrder?: LastOrder;
@@ -96,6 +98,7 @@ export class Outcome implements OnChanges {
   readonly hasNext = input(false);
 
   ngOnChanges(): void {
+    if (!this.isLoading()) focusHeading(this.injector, this.element);
     if (!this.orderId()) return;
     this.lastOrder ??= this.injector.get(LastOrder);
     if (!this.isLoading()) this.lastOrder.loadLastOrder();

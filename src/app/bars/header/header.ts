@@ -103,6 +103,11 @@ export class AppHeader {
     return translate('Cart') + (lines ? `${translate(',')} ${lines} ${translate('items', lines)}` : '');
   }
 
+  protected get couponsName(): string {
+    const { numberOfCoupons: count } = this.navigation;
+    return translate('My coupons') + (count ? `${translate(',')} ${count}` : '');
+  }
+
   protected get placeholder(): string {
     const { retailer, language } = this.config;
     const { shopTitle, searchText } = retailer?.settings ?? {};

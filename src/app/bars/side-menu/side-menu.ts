@@ -158,7 +158,7 @@ export class SideMenu implements AfterViewChecked {
         !!branchAreaName &&
           chooseAreaEvent !== CHOOSE_AREA_EVENT.NONE && {
             label: this.areaLabel,
-            spoken: translate('Change Area'),
+            spoken: `${this.areaLabel}${translate(',')} ${translate('Change Area')}`,
             icon: this.isPickup ? 'qv-icons-pickup' : 'qv-icons-delivery-small',
             action: this.chooseArea,
           },

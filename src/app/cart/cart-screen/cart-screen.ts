@@ -14,6 +14,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { focusHeading } from '../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -240,7 +241,9 @@ export class CartCtrl implements OnInit {
       ok: 'yes clear cart',
       isDangerous: true,
     });
-    if (isSure) void this.cart.clear();
+    if (!isSure) return;
+    void this.cart.clear();
+    focusHeading(this.injector, 'qv-cart .empty');
   }
 
   protected async addCouponToCart(): Promise<void> {

@@ -38,6 +38,7 @@ import type { NewTimeSlot, Order } from '../../orders/types';
 
     small {
       color: var(--text-soft);
+      text-wrap: balance;
 
       &::first-letter {
         text-transform: uppercase;

@@ -1,8 +1,9 @@
-import { Component, ElementRef, afterNextRender, input, viewChild } from '@angular/core';
+import { Component, ElementRef, Injector, inject, input } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { focusHeading } from '../../frame/widgets/focus-heading';
 import type { OrderSummary } from './order-summary';
 
 /** Says that an order was updated, and what it comes to now. */
@@ -12,7 +13,7 @@ import type { OrderSummary } from './order-summary';
   template: `
     <div class="empty">
       <qv-icon name="qv-icons-v" />
-      <h2 #title tabindex="-1">{{ 'Your order' | translate }} {{ 'has been updated' | translate }}</h2>
+      <h2>{{ 'Your order' | translate }} {{ 'has been updated' | translate }}</h2>
       <p>{{ 'Order ID' | translate: ':' }} {{ orderId() }}</p>
       <p>{{ 'Please check your email for order details' | translate }}.</p>
       <p>{{ 'Thank you' | translate: '!' }}</p>
@@ -66,11 +67,9 @@ export class UpdatedOrder {
   readonly orderId = input<number>();
   readonly branchDeliveryTypeId = input<number>();
   readonly summary = input<OrderSummary>();
-  private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
 
   constructor() {
-    // It takes the place of the button that was pressed.
-    afterNextRender(() => this.title().nativeElement.focus({ preventScroll: true }));
+    focusHeading(inject(Injector), inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
   }
 
   protected get isDelivery(): boolean {

@@ -1,4 +1,14 @@
-import { ChangeDetectorRef, Component, DestroyRef, ElementRef, effect, inject, input, viewChild } from '@angular/core';
+import {
+  ChangeDetectorRef,
+  Component,
+  DestroyRef,
+  ElementRef,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  viewChild,
+} from '@angular/core';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -39,6 +49,11 @@ export class StepFrame {
   /** It is about to change: what it was before isn't shown. */
   readonly isTotalPending = input(false);
   readonly totalText = input('Total');
+  /** What a screen reader says, each time that it has changed. */
+  protected readonly settledTotal = linkedSignal<number | undefined, number | undefined>({
+    source: this.total,
+    computation: (total, before) => (this.isTotalPending() ? before?.value : total),
+  });
   readonly isDisabled = input(false);
   /** Something else is to end before the shopper can go on. */
   readonly isBusy = input(false);

@@ -5,10 +5,10 @@ import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { moveUp } from '../../frame/widgets/move-up';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { AddressDetails } from '../../checkout/types';
 import { costOf } from '../bill';
@@ -147,6 +147,8 @@ export class AddGiftCardCtrl implements OnInit {
     try {
       const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
+      // The field gives way to what was found.
+      if (token) moveUp();
       Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
     } catch (failure) {
@@ -166,8 +168,7 @@ export class AddGiftCardCtrl implements OnInit {
       paymentsNumber: 1,
     };
     delete this.entries[id];
-    // The next kind of card comes under the finger.
-    stopSecondTap();
+    moveUp();
   }
 
   protected removeCard(id: PaymentMethodId): void {
@@ -177,6 +178,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected resetCardDetails(id: PaymentMethodId): void {
+    moveUp();
     delete this.entries[id];
     if (isPageCard(id)) this.selectedGiftCard = undefined;
   }

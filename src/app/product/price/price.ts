@@ -24,6 +24,8 @@ export class QvPrice {
   /** Of one unit, one case or one weight unit. */
   readonly price = input.required<number>();
   readonly salePrice = input<number>();
+  /** `price` is that of a sale, and stands alone. */
+  readonly isSaleAlone = input(false);
   readonly product = input<Product>();
   /** The prices are for one weight unit, and say so. */
   readonly showMeasure = input(false, { transform: booleanAttribute });

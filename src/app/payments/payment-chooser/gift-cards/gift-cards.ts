@@ -6,6 +6,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
 import { IconButton } from '../../../frame/widgets/icon-button';
+import { moveUp } from '../../../frame/widgets/move-up';
 import type { Culture } from '../../../translations/languages';
 import type { AddressDetails } from '../../../checkout/types';
 import { GiftCards, setGiftCards } from '../../gift-cards';
@@ -71,6 +72,7 @@ export class GiftCardsSection {
   }
 
   protected removeGiftCard({ methodId }: GiftCardRedemption): void {
+    moveUp();
     const { [methodId]: _, ...others } = this.details().giftCards!;
     setGiftCards(this.details(), others);
   }

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, input } from '@angular/core';
+import { Component, DestroyRef, effect, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Config } from '../../../../frame/config/config';
 import { OpenDialog } from '../../../../frame/dialogs/open-dialog';
@@ -6,6 +6,7 @@ import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../../frame/filters/filters';
 import { name } from '../../../../frame/filters/name';
 import { QvIcon } from '../../../../frame/icons/icon';
+import { setLiveAlert } from '../../../../frame/live-alert';
 import { PermanentViewFiltersDialog } from '../../permanent-view-filters-dialog';
 import type { FilterItem, SideFilter } from '../../side-filter';
 import type { ToolBar } from '../tool-bar';
@@ -29,6 +30,15 @@ export class FilterPanel {
   protected readonly few = FEW;
   private readonly showAll = new Map<SideFilter, boolean>();
   protected searchText?: string;
+
+  constructor() {
+    let isOpen = false;
+    effect(() => {
+      const total = this.toolBar().total();
+      if (isOpen && total !== undefined) setLiveAlert('Found X results for your search', total);
+      isOpen = true;
+    });
+  }
 
   protected get groups(): SideFilter[] {
     return this.toolBar()
