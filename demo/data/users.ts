@@ -75,7 +75,7 @@ export const shoppers = (): Shopper[] =>
       areaName: 'Tel Aviv',
       phones: [{ typeVal: 3, phoneNumber: '0505550101', countryCode: '972' }],
       addresses: [
-        { ...address('Bograshov St', '14', 'Tel Aviv', '6357107', 32.0772, 34.7692), floor: '2', apartment: '5' },
+        { ...address('Bograshov St', '14', 'Tel Aviv', '6357107', 32.0772, 34.7692), text2: 'Floor 2, apartment 5' },
       ],
     },
     {
