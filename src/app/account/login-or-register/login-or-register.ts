@@ -85,6 +85,10 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   /** Both tabs fill in the same record, so that nothing has to be typed twice. */
   protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
+  /** Who closes the dialog and taps "Log in" later gets the login, whatever is left of a registration. */
+  private readonly before = keepDraft('registering', () => ({
+    isRegistering: !this.destroyRef.destroyed && !!this.tab?.isRegisterTab,
+  }));
   protected tabs: Tab[] = [];
   protected readonly views = new LoginViews();
   protected isUserConfirmationLogin = false;
@@ -110,7 +114,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
     }
     this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
-    const isRegistering = isRegistration || !!registrationTab || !!this.user.firstName;
+    const isRegistering = isRegistration || !!registrationTab || !!this.before.isRegistering;
     void this.addTabs(!this.views.showSentBefore() && isRegistering);
   }
 
@@ -130,7 +134,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
     const entry = views.takePrevious();
     if (entry) views.restore(entry);
-    else views.getValidLoginScreenBasedOnBackendConfiguration(this.retailerData().settings);
+    else views.start(DEFAULT);
   }
 
   /** Two at once would answer each other. */

@@ -4,6 +4,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
 import { QvIcon } from '../../frame/icons/icon';
@@ -40,7 +41,8 @@ export class SeniorCitizenVerification {
     /^\d{9}$/.test(id) ? undefined : translate(id ? 'Invalid id' : 'Please enter your id');
 
   protected text(part: 'title' | 'explanation', fallback: string): string {
-    return this.config.retailer?.seniorCitizenTexts?.[part]?.[this.config.language.id] || translate(fallback);
+    const texts = this.config.retailer?.seniorCitizenTexts;
+    return name(texts, part) || name(texts?.[part]) || translate(fallback);
   }
 
   protected readonly check = task(async () => {

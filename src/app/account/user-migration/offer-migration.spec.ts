@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { offerMigration } from './offer-migration';
 import { Session } from '../session';
 import { UserMigrationDialog } from './user-migration-dialog';
@@ -12,6 +14,18 @@ afterEach(() => {
   vi.useRealTimers();
   localStorage.clear();
   delete qv.mobileData.retailer;
+});
+
+it('an offer that was closed twice stays closed, whatever is opened after it', async () => {
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: MDesign, useValue: { dialog: async () => undefined } },
+      { provide: QvDialogUrlManager, useValue: {} },
+    ],
+  });
+  for (const email of [undefined, undefined, 'dana@mail.example'])
+    await TestBed.inject(UserMigrationDialog).show(email);
+  expect(localStorage.getItem('migration')).toBe('{"hide":true}');
 });
 
 it.each([

@@ -28,8 +28,8 @@ export class UserMigrationDialog {
     await this.design
       .dialog({ load, inputs, multiple: true, fullscreen: true, clickOutsideToClose: false })
       .catch(() => undefined);
-    const { initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
-    const next: Migration = initialTime ? { hide: true } : { initialTime: new Date().toISOString() };
+    const { hide, initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
+    const next: Migration = hide || initialTime ? { hide: true } : { initialTime: new Date().toISOString() };
     localStorage.setItem('migration', JSON.stringify(next));
   }
 

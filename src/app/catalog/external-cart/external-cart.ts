@@ -39,6 +39,11 @@ export class ExternalCartCtrl {
   /** All at once: whoever couldn't be led to the cart then, as without a network, isn't given it twice. */
   private isAdded = false;
 
+  constructor() {
+    // For the service that draws pages for search engines.
+    Object.assign(window, { prerenderReady: true });
+  }
+
   /** What the branch doesn't sell comes last. */
   protected get lines(): ExternalLine[] {
     const { cartLines, cartLinesMissing } = this.externalCartLines();

@@ -129,7 +129,11 @@ export interface RetailerSettings {
   isCustomRegistrationActive?: boolean;
   facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
-  seniorCitizenTexts?: { title?: ByLanguage; explanation?: ByLanguage };
+  /** By language and then by text, or the other way round. */
+  seniorCitizenTexts?: ByLanguage<{ title?: string; explanation?: string }> & {
+    title?: ByLanguage;
+    explanation?: ByLanguage;
+  };
   promotion?: Promotion;
   contactUsPageDesign?: ContactUsPageDesign;
 }
