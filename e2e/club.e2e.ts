@@ -154,13 +154,13 @@ test('who renews an expired membership pays for it once, with the order', async 
   await expect.poll(renewals).toEqual([]);
 });
 
-test('a guest who joins from the home screen and turns out to be a member sees the points', async ({ page }) => {
+test('a guest who taps “Join” twice and turns out to be a member sees the card', async ({ page }) => {
   await page.goto('/');
-  await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).click();
+  await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).dblclick();
   await page.getByLabel('Email').fill('maya@greenbasket.example');
   await page.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
-  await expect(page.getByText('Hi Maya, you have 340 points')).toBeVisible();
+  await expect(main(page).getByRole('listitem').filter({ hasText: 'Maya Cohen' })).toBeVisible();
 });
 
 test.describe('a club with a card of its own', () => {

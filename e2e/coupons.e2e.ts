@@ -24,7 +24,7 @@ test('a coupon is clipped, waits for its products in the cart, and gives what it
   await dialog.getByRole('button', { name: 'Show results' }).click();
   await expect(tiles).toHaveCount(1);
   await expect(page).toHaveURL(/filters=/);
-  expect(asked).toMatchObject([{ filters: { must: { term: { 'type.id': [5] } } } }]);
+  expect(asked).toMatchObject([{ filters: { must: { term: { 'type.id': ['5'] } } } }]);
 
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   const line = page.locator('coupon-cart-line');

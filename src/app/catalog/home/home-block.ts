@@ -56,6 +56,8 @@ export class HomeBlock implements OnInit, DoCheck {
   readonly position = input.required<number>();
   /** Narrow its specials. */
   readonly filters = input<SearchFilters>();
+  /** What analytics calls it. */
+  readonly source = input('home-page-carousel');
 
   protected readonly config = inject(Config);
   protected readonly links = inject(Links);

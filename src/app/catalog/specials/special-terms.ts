@@ -11,7 +11,7 @@ import { specialEnd, specialLimit } from '../../product/special-texts';
   imports: [TranslatePipe],
   template: `
     @let limit = limitOf(special());
-    @let end = config.retailer?.showSpecialsValidity ? endOf(special()) : '';
+    @let end = (isEndShown() ?? config.retailer?.showSpecialsValidity) ? endOf(special()) : '';
     @if (limit) {
       <span>{{ limit }}</span>
     }
@@ -23,6 +23,8 @@ import { specialEnd, specialLimit } from '../../product/special-texts';
 export class SpecialTerms {
   protected readonly config = inject(Config);
   readonly special = input.required<Special>();
+  /** Where the retailer's setting for most specials doesn't decide it. */
+  readonly isEndShown = input<boolean>();
   protected readonly limitOf = specialLimit;
   protected readonly endOf = specialEnd;
 }

@@ -6,7 +6,6 @@ import { Events } from '../events';
 import { insist, later } from '../later';
 import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
-import { succeeds } from '../succeeds';
 import { OpenDialog } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
@@ -88,11 +87,22 @@ export class MDesign {
   }
 
   /** Whether the shopper pressed OK. */
-  confirm(message: string | Question, targetEvent?: Event): Promise<boolean> {
-    return this.ask(
-      { cancel: 'Cancel', ...(typeof message === 'string' ? { content: message } : message) },
+  async confirm(message: string | Question, targetEvent?: Event): Promise<boolean> {
+    const question = typeof message === 'string' ? { content: message } : message;
+    return !!(await this.ask({ cancel: 'Cancel', ...question }, targetEvent));
+  }
+
+  /** Whether the shopper pressed OK or the other button; nothing when they pressed neither. */
+  ask(question: Question, targetEvent?: Event): Promise<boolean | undefined> {
+    const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
+    const inputs = { title, content, markup, ok, cancel, isDangerous };
+    return this.dialog<unknown, boolean>({
+      load: loadAlert,
+      inputs,
+      role: 'alertdialog',
       targetEvent,
-    );
+      ...options,
+    }).catch(() => undefined);
   }
 
   /** Closes the dialog on top. A dialog closes itself by `inject(OpenDialog)`. */
@@ -127,12 +137,6 @@ export class MDesign {
   /** Those that mind a change of screen. */
   private get guarding(): OpenDialog[] {
     return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
-  }
-
-  private ask(question: Question, targetEvent?: Event): Promise<boolean> {
-    const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
-    const inputs = { title, content, markup, ok, cancel, isDangerous };
-    return succeeds(this.dialog({ load: loadAlert, inputs, role: 'alertdialog', targetEvent, ...options }));
   }
 
   private async open(dialog: OpenDialog): Promise<void> {

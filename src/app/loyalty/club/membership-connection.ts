@@ -162,11 +162,11 @@ export class MembershipConnection {
     });
   }
 
-  /** Answers whether the new member wants to see the clubs next, and not the home screen. */
-  private async welcome(message: Parameters<MDesign['confirm']>[0]): Promise<boolean> {
-    const isGoingHome = await this.design.confirm(message);
-    await this.finish(isGoingHome);
-    return !isGoingHome;
+  /** Answers whether the new member wants to see the clubs next. A tap beside the message leads nowhere. */
+  private async welcome(message: Parameters<MDesign['ask']>[0]): Promise<boolean> {
+    const isGoingHome = await this.design.ask(message);
+    await this.finish(!!isGoingHome);
+    return isGoingHome === false;
   }
 
   /** The shopper's record is read only now: a new card in it reloads the app. */

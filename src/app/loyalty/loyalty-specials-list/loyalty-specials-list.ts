@@ -26,10 +26,15 @@ const PAGE = 10;
   imports: [HomeBlock, PagesEnd, SpecialList],
   template: `
     @if (strip) {
-      <home-block [component]="strip" [filters]="filters" [position]="0" />
+      <home-block [component]="strip" [filters]="filters" [position]="0" [source]="source" />
     } @else {
       <h2>{{ heading }}</h2>
-      <special-list [specials]="pages.items" [isLoading]="pages.loading" source="Loyalty Club" />
+      <special-list
+        [specials]="pages.items"
+        [isLoading]="pages.loading"
+        [isEndShown]="!!config.retailer?.showSaleExperations"
+        [source]="source"
+      />
       <pages-end [pages]="pages" />
     }
   `,
@@ -52,12 +57,13 @@ const PAGE = 10;
   `,
 })
 export class LoyaltySpecialsListCtrl implements OnInit {
-  private readonly config = inject(Config);
+  protected readonly config = inject(Config);
   private readonly offers = inject(Offers);
   /** The name of the club on whose screen the list stands. */
   readonly clubName = input<string>();
   readonly component = input<SpecialsCarousel>();
 
+  protected readonly source = 'Loyalty Club';
   protected readonly filters: SearchFilters = { must: { exists: ['loyaltyClubsIds'] } };
   protected readonly pages = new OfferPages(async from =>
     this.offers.getOffers(

@@ -21,6 +21,8 @@ import type { CouponsAnswer, UserCoupon } from '../types';
 
 /** The type of the coupons that are in the cart and wait for their products. The cart knows them, whatever the back end says. */
 const WAITING = 5;
+/** The field by which the back end finds the coupons of a type. */
+const TYPE = 'type.id';
 
 /** The shopper's personal coupons, which follow the cart. */
 @Component({
@@ -68,7 +70,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     const known = this.couponsData();
     this.all = known?.coupons ?? [];
     const options = Promise.resolve(known ? this.options(known) : { tags: [], categories: [] });
-    await this.show([manager.getTypesFilter(options, 'type.id'), manager.getCategoriesFilter(options, 'category.id')]);
+    await this.show([manager.getTypesFilter(options, TYPE), manager.getCategoriesFilter(options, 'category.id')]);
   }
 
   private async start(): Promise<void> {
@@ -109,6 +111,9 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.failed = false;
     const params: SearchParams = {};
     for (const filter of this.filters) filter.parse(params);
+    const { term } = params.filters?.must ?? {};
+    // They came as texts.
+    if (term?.[TYPE]) term[TYPE] = this.filters[0].selected.map(String);
     try {
       const { couponFilter: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });

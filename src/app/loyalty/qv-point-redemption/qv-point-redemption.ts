@@ -12,6 +12,7 @@ import { Navigation } from '../../frame/navigation';
 import { Links } from '../../frame/routing/links';
 import { roundNumber } from '../../frame/round-number';
 import { succeeds } from '../../frame/succeeds';
+import { task } from '../../frame/task';
 import { USER_LOYALTY_TYPES, UserLoyaltyType } from '../enums';
 import { isJoining } from '../joining';
 import { Loyalty } from '../loyalty';
@@ -110,15 +111,14 @@ export class QvPointRedemption {
     return text?.[language.culture] ?? text?.[retailerLanguage.culture] ?? '';
   }
 
-  /** A guest is asked to log in over the page on which one joins, unless that does it itself. */
-  protected async goToSignInMembership(): Promise<void> {
+  /** Leads to the registration. A guest is asked to log in over it, unless it does that itself. */
+  protected readonly goToSignInMembership = task(async () => {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
     const isGuest = !this.visitor?.user;
-    const { state, params } = this.loyalty.landingPage;
-    const isOpen = await succeeds(this.state.go(state, params));
-    if (isGuest && isOpen) await this.loginDialog.goToLoginDialog().catch(() => undefined);
-  }
+    const isOpen = await succeeds(this.state.go(this.loyalty.clubPage));
+    if (isGuest && isOpen) await this.loginDialog.goToLoginDialog();
+  });
 
   private fill(text: ByCulture | undefined, slot: string, value: number): string {
     return this.own(text).replace(`{${slot}}`, () => String(value));

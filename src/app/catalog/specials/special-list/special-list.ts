@@ -23,7 +23,12 @@ import { QvSpecialTile } from '../special-tile/special-tile';
           [itemPosition]="index"
         />
       } @else {
-        <qv-special-tile [id]="'offer_line_' + special.id" [special]="special" [opensScreen]="opensScreen()" />
+        <qv-special-tile
+          [id]="'offer_line_' + special.id"
+          [special]="special"
+          [opensScreen]="opensScreen()"
+          [isEndShown]="isEndShown()"
+        />
       }
     </ng-template>
   `,
@@ -36,6 +41,8 @@ export class SpecialList {
   readonly isLoading = input(false);
   /** Other specials open on a screen of their own instead of in a dialog. */
   readonly opensScreen = input(false);
+  /** The others say until when they hold; else the retailer's setting for most specials decides it. */
+  readonly isEndShown = input<boolean>();
   /** Of these tags the tiles rather show the icon. */
   readonly boostProductTags = input<readonly number[]>();
   /** What analytics calls the list. */

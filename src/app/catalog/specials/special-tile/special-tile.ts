@@ -30,6 +30,8 @@ export class QvSpecialTile {
   readonly opensScreen = input(false);
   /** In a strip of the home screen. */
   readonly isHome = input(false, { transform: booleanAttribute });
+  /** Says until when it holds; else the retailer's setting for most specials decides it. */
+  readonly isEndShown = input<boolean>();
   protected readonly name = specialName;
 
   protected open(event: Event): void {

@@ -30,6 +30,15 @@ export class ClubCards {
   readonly user = input.required<UserSettings>();
   readonly choose = output<LoyaltyDriver>();
 
+  /** Whose cards the shopper has. */
+  protected get joined(): LoyaltyDriver[] {
+    return this.drivers().filter(driver => this.membershipOf(driver)?.loyaltyCardId);
+  }
+
+  protected get others(): LoyaltyDriver[] {
+    return this.drivers().filter(driver => !this.membershipOf(driver)?.loyaltyCardId);
+  }
+
   protected membershipOf({ loyaltyClubDriverId }: LoyaltyDriver): Membership | undefined {
     return this.memberships()[loyaltyClubDriverId!];
   }
