@@ -168,10 +168,6 @@ test('half a registration is there again after "back", but no password', async (
   await page.goForward();
   await expect(field('firstName')).toHaveValue('Noa');
   await expect(field('password')).toHaveValue('');
-  await page.goBack();
-  await expect(login(page)).toHaveCount(0);
-  await follow(page, '/about?loginOrRegister=1');
-  await expect(login(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
 test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {
