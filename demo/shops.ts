@@ -1,7 +1,7 @@
 import demo from '../retailers/demo.json' with { type: 'json' };
 import heronMarket from '../retailers/heron.json' with { type: 'json' };
 import { american } from './data/american.ts';
-import { type Area, EVENING, branchDetails, delivery, express, pickup } from './data/branches.ts';
+import { type Area, EVENING, branchDetails, branches, delivery, express, pickup } from './data/branches.ts';
 import { withClubs } from './data/clubs.ts';
 import { contactPage } from './data/contact-page.ts';
 import { homeShortcuts, homeVideo } from './data/home.ts';
@@ -13,6 +13,13 @@ import type { DemoOptions } from './server.ts';
 /** One-time codes for the login, by mail or on the phone. */
 const codes = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
+
+/** Where the shopper needn't choose the mode first: the slots of that area begin with express delivery. */
+const withExpress = (id: number) =>
+  branches.map(branch => ({
+    ...branch,
+    areas: branch.areas.map(area => (area.id === id ? { ...area, hasExpress: true } : area)),
+  }));
 
 /** The sample retailer with all that goes together: carts from the store, five clubs, wallets and vouchers. */
 export const greenBasket: DemoOptions = {
@@ -39,6 +46,7 @@ export const greenBasket: DemoOptions = {
     isSeniorCitizenActive: true,
     // 25: an order can be moved to another time.
     premiumFeaturesEnabled: [25],
+    branches: withExpress(101),
     checkoutPaymentMethods: waysToPay(
       ...samplePayments,
       { name: 'Bit', paymentMethodId: 8, isPrimary: true },

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test, type } from './shop.ts';
+import { cart, expect, shopWithRice, test, type } from './shop.ts';
 
 /** Comes back to the shop in Tel Aviv and asks for another area. */
 async function changeArea(page: Page) {
@@ -237,6 +237,23 @@ test.describe('a new visitor', () => {
     await expect(dialog).toHaveCount(0);
     await expect.poll(() => cart(demo)).toHaveLength(1);
     await expect(page.locator('#my-cart')).toContainText('1');
+  });
+
+  test('who closes that keeps what another device has put in', async ({ page, demo }) => {
+    delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
+    await shopWithRice(page, demo);
+    await page.goto('/categories/100/products');
+    const dialog = page.locator('qv-dialog-container');
+    const closeQuestion = async () => {
+      await expect(page.locator('#area')).toBeVisible();
+      await dialog.getByRole('button', { name: 'Close' }).click();
+      await expect(dialog).toHaveCount(0);
+    };
+    await closeQuestion();
+    await page.getByRole('button', { name: /^Add/ }).first().click();
+    await expect.poll(() => cart(demo)).toHaveLength(2);
+    await closeQuestion();
+    await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
   });
 
   for (const [way, close] of [

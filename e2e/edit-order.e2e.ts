@@ -295,15 +295,12 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
-test('an order that the shop begins to pack while it is changed isn’t ordered a second time', async ({
-  page,
-  demo,
-}) => {
+test('an order whose change the shop stops isn’t ordered a second time', async ({ page, demo }) => {
   const order = openOrder(demo);
   await (await toLaunch(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
   await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount! + 1);
-  order.aisleStatuses = [{ status: 6 }];
+  order.isCustomerEditBlocked = true;
   await page.reload();
   const note = page.getByRole('alertdialog');
   await note.getByRole('button', { name: 'OK' }).click();

@@ -96,8 +96,6 @@ test('a past order goes into the cart again, but for what is there already', asy
   const buy = page.getByRole('button', { name: 'Add to cart' });
   // The fee isn't a product that could be bought once more.
   await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
-  const all = page.getByLabel('All', { exact: true });
-  await all.uncheck();
   await buy.click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
   await page.getByRole('button', { name: 'OK' }).click();
@@ -119,7 +117,7 @@ test('a past order goes into the cart again, but for what is there already', asy
 
   await page.goBack();
   await expect(line('Cottage')).toContainText('4 in cart');
-  await expect(all).toBeChecked();
+  await page.getByLabel('All', { exact: true }).check();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();
   await expect.poll(() => cart(demo)).toHaveLength(8);

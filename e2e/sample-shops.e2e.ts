@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, fillCard, logIn, loseSlots, next, paste, takeSlot, test, type } from './shop.ts';
+import { expect, fillCard, logIn, loseSlots, next, paste, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -19,6 +19,22 @@ test.describe('Green Basket', () => {
     for (const { name } of demo.state.retailer['loyaltyClubDrivers'] as { name: string }[]) {
       await expect(page.getByRole('main')).toContainText(name);
     }
+  });
+
+  test('keeps express delivery that was chosen before the days', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/');
+    const express = page.getByRole('button', { name: 'Express within the hour' });
+    await expect(express).toBeVisible();
+    await page.goto('/cart/checkout/delivery/address');
+    await next(page).click();
+    await express.click();
+    await expect(express).toHaveAttribute('aria-pressed', 'true');
+    await next(page).click();
+    await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
+    await page.goBack();
+    await expect(page.locator('slot-picker')).toContainText('45 - 60 minutes');
+    await expect(express).toHaveAttribute('aria-pressed', 'true');
   });
 
   test('speaks Hebrew where that is chosen', async ({ page, demo }) => {

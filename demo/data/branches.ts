@@ -22,6 +22,8 @@ export interface Area {
   eveningPrice?: number;
   /** It takes no more products than these. */
   deliveryItemsLimit?: number;
+  /** Beside its days it has express delivery. */
+  hasExpress?: boolean;
   /** Carriers take the orders there instead of the shop. */
   isShipped?: boolean;
 }
@@ -50,6 +52,7 @@ export function delivery(id: number, name: string, cities: string, price: number
   };
 }
 
+export const EXPRESS_FEE = 34.9;
 export const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
 
 /** Where a cart that was filled in the store is brought to. */
@@ -92,7 +95,7 @@ export const branches: Branch[] = [
         deliveryMinimumCost: 120,
       }),
       delivery(107, 'Mitzpe Ramon', 'מצפה רמון, 8060000', 24.9, { isShipped: true }),
-      delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', 34.9, express),
+      delivery(104, 'Tel Aviv Express', 'Tel Aviv, תל אביב, 6433222', EXPRESS_FEE, express),
       pickAndGo(108, 'Tel Aviv, from the store', 'Tel Aviv, תל אביב, Ramat Gan, רמת גן, 6433222, 5252007'),
       pickup(105, 'Dizengoff store, service desk'),
       { ...pickup(106, 'Savidor station lockers'), deliveryItemsLimit: 12 },

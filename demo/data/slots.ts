@@ -1,5 +1,5 @@
 import type { SlotDay, TimeSlot, Times } from '../../src/app/areas/types.ts';
-import { type Area, EVENING, FEES, feeProduct } from './branches.ts';
+import { type Area, EVENING, EXPRESS_FEE, FEES, express, feeProduct } from './branches.ts';
 
 const DAY = 86_400_000;
 const HOURS = [8, 10, 12, 14, 16, 18, 20];
@@ -20,6 +20,9 @@ export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days =
           .map((hour, number) => slot(area, date, hour, (area.id * 1e5 + ((first + index) % 1e4)) * 10 + number))
           .filter(({ id, from }) => !full.has(id) && new Date(from!) > new Date(now.getTime() + DAY / 12));
         return { date: date.toISOString(), isToday: first + index === today, day, times };
+      }),
+      ...(area.hasExpress && {
+        5: expressSlot({ ...area, ...express, retailerProductDeliveryPrice: EXPRESS_FEE }, now, full),
       }),
     },
   };

@@ -165,6 +165,8 @@ export interface UserSettings {
   creditCards?: CreditCard[];
   ebtCards?: EbtCard[];
   paypalAccounts?: PaypalAccount[];
+  /** With which the shopper paid last. */
+  paypalAccount?: PaypalAccount;
 }
 
 export interface TicketComment {

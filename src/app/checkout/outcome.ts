@@ -2,6 +2,7 @@ import { Component, ElementRef, Injector, OnChanges, inject, input } from '@angu
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { ImagePipe } from '../frame/filters/image';
+import { shopTitle } from '../frame/filters/name';
 import { TranslatePipe, translate } from '../frame/filters/translate';
 import { QvIcon } from '../frame/icons/icon';
 import { focusHeading } from '../frame/widgets/focus-heading';
@@ -106,8 +107,8 @@ export class Outcome implements OnChanges {
 }
 
 /** Thanks the shopper, by name if that is known. */
-export function thanksFor(isPickAndGo: boolean, { retailerName = '' }: Config, firstName?: string): string {
-  const shopping = translate('shopping at {retailerName}').replace('{retailerName}', () => retailerName);
+export function thanksFor(isPickAndGo: boolean, firstName?: string): string {
+  const shopping = translate('shopping at {retailerName}').replace('{retailerName}', shopTitle);
   const thanks = `${translate('thank you for')} ${isPickAndGo ? `${translate('using')} Pick & Go` : shopping}`;
   return firstName ? `${firstName}${translate(',')} ${thanks}` : thanks;
 }

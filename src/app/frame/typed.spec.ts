@@ -1,4 +1,4 @@
-import { codeIn, digitsIn, numberIn, phoneIn } from './typed';
+import { codeIn, dashedIn, digitsIn, numberIn, phoneIn } from './typed';
 
 it.each([
   ['+1 (734) 555-0142', '+17345550142'],
@@ -16,6 +16,11 @@ it.each([
   [' ١٢٣', '123'],
   ['1234 567q', '1234567q'],
 ])('the digits of "%s" are %s', (text, number) => expect(digitsIn(text)).toBe(number));
+
+it.each([
+  ['6031 8802-1234', '60318802-1234'],
+  ['6031\u20118802', '6031-8802'],
+])('the number with dashes in "%s" is %s', (text, number) => expect(dashedIn(text)).toBe(number));
 
 it.each([
   ['424101', '424101'],

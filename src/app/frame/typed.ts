@@ -5,8 +5,14 @@ const plain = (text: string): string =>
     .replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16))
     .trim();
 
-/** A card's number or a code, which people read and write in groups. */
-export const digitsIn = (text: string): string => plain(text).replace(/[\s\p{Pd}]/gu, '');
+/** A number that people read and write in groups, and in which dashes count. */
+export const dashedIn = (text: string): string =>
+  plain(text)
+    .replace(/\s/g, '')
+    .replace(/\p{Pd}/gu, '-');
+
+/** A card's number or a code, whose dashes only part the groups. */
+export const digitsIn = (text: string): string => dashedIn(text).replaceAll('-', '');
 
 /** The code of so many digits that a message tells, such as "424101 is your code" or "Code: 424-101". */
 export function codeIn(text: string, length: number): string | undefined {

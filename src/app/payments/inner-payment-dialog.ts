@@ -18,7 +18,10 @@ import { TypedAs } from '../frame/widgets/typed-as';
           <input
             #field="checked"
             name="cardNum"
-            typedAs="digits"
+            typedAs="text"
+            dir="ltr"
+            autocomplete="off"
+            autocapitalize="characters"
             enterkeyhint="done"
             [check]="isGiven"
             [(ngModel)]="cardNum"

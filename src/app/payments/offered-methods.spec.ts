@@ -9,7 +9,7 @@ it.each<[string, boolean, PaymentDetails, CreditCard[]]>([
   ['another card', true, { paymentMethod: 'CreditCard', creditCard: own }, [own, club]],
   ['another card by who has none of the club’s', false, { paymentMethod: 'CreditCard', creditCard: own }, [own]],
   ['a wallet', true, { paymentMethod: 'PayPal', creditCard: club }, [own, club]],
-  ['credit from the retailer', true, { paymentMethod: 'CustomerCredit' }, [own, club]],
+  ['credit from the retailer', false, { paymentMethod: 'CustomerCredit' }, [own, club]],
 ])('an order paid with %s loses the club’s discounts: %s', (_, isLost, details, creditCards) => {
   expect(isNonLoyaltyCardWarning(details, { creditCards })).toBe(isLost);
 });

@@ -9,7 +9,7 @@ import { PAYMENT_METHODS, PaymentMethodName } from './methods';
 import type { CheckoutPaymentMethod, PaymentDetails } from './types';
 import { isVoucher } from './voucher';
 
-const { CREDIT_CARD, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
 /** Of a checkout, or of an order that is placed. */
@@ -36,12 +36,17 @@ export const isOrderedOnPage = ({ retailer }: Config, chosen: ChosenArea): boole
 export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
-/** The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. */
+/**
+ * The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. Who buys on credit had
+ * no choice, and keeps them.
+ */
 export const isNonLoyaltyCardWarning = (
   { paymentMethod, creditCard }: PaymentDetails = {},
   { creditCards }: UserSettings,
 ): boolean =>
-  !!creditCards?.some(({ isLoyalty }) => isLoyalty) && !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
+  !!creditCards?.some(({ isLoyalty }) => isLoyalty) &&
+  paymentMethod !== CUSTOMER_CREDIT &&
+  !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
 
 /** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
 export function offeredMethods(

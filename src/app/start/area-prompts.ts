@@ -8,6 +8,8 @@ import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
+import { cleanQuantity } from '../cart/line';
+import type { CartLine } from '../cart/types';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -89,27 +91,40 @@ export class AreaPrompts {
   }
 
   private askWithFirstProduct(): void {
-    const off = this.events.on('cart.lines.add', ({ isSecondTime }) => {
-      if (!isSecondTime) {
-        off();
-        void this.askForProduct();
-      } else if (!this.chosen.branchAreaId) this.empty();
+    // What is put in here until the question is answered, by the lines' keys.
+    const entered = new Map<string, number>();
+    let isAsked = false;
+    const off = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+      // The server's cart says either way whether it has come before.
+      if (isSecondTime === undefined) for (const { id, quantity } of lines) entered.set(id, quantity);
+      if (isSecondTime || isAsked) return;
+      isAsked = true;
+      void this.askForProduct(entered).finally(off);
     });
   }
 
-  private async askForProduct(): Promise<void> {
+  private async askForProduct(entered: ReadonlyMap<string, number>): Promise<void> {
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await wait(0);
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn || !(await this.ask(true)) || isChosen()) return;
-    this.empty();
+    this.takeOut(entered);
     this.askWithFirstProduct();
   }
 
-  /** Without an area there is nothing to buy. */
-  private empty(): void {
-    this.cart.clear().catch(() => undefined);
+  /** Without an area there is nothing to buy. What another device has put in stays. */
+  private takeOut(entered: ReadonlyMap<string, number>): void {
+    const { cart } = this;
+    const gone: CartLine[] = [];
+    for (const [id, quantity] of entered) {
+      const line = cart.lines[id];
+      if (!line) continue;
+      const rest = cleanQuantity(line.quantity - quantity);
+      if (rest <= 0) gone.push(line);
+      else cart.quantityChanged(Object.assign(line, { quantity: rest }));
+    }
+    cart.removeLines(gone, true).catch(() => undefined);
   }
 }
 

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
@@ -7,6 +8,8 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
+import { PRODUCT_FILTERS } from '../../product/filters';
+import { QvPrice } from '../../product/price/price';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../enums';
 import { expressName, limitMessage, productLimit } from '../product-limit';
@@ -14,7 +17,7 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
 /** What express delivery doesn't take of the cart: answers whether the shopper goes on without it. */
 @Component({
   selector: 'qv-invalid-cart-items-removal-popup',
-  imports: [FILTERS, QvDialog, QvLineRow],
+  imports: [FILTERS, NgTemplateOutlet, PRODUCT_FILTERS, QvDialog, QvLineRow, QvPrice],
   template: `
     <qv-dialog [close]="null">
       @if (shouldShowExceedLimitWarning()) {
@@ -28,13 +31,17 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
             <b class="price" [class.sale]="line.totalGifts || line.totalClubsGifts">
               {{ line.finalPriceForView | currency }}
             </b>
+            <ng-container [ngTemplateOutlet]="price" [ngTemplateOutletContext]="{ $implicit: line }" />
           </qv-line-row>
         }
       }
       @if (overQuantityLines().length) {
         <h3>{{ overQuantityMessage }}</h3>
         @for (line of overQuantityLines(); track line.id) {
-          <qv-line-row [product]="line.product">{{ suggestion(line) }}</qv-line-row>
+          <qv-line-row [product]="line.product">
+            <ng-container [ngTemplateOutlet]="price" [ngTemplateOutletContext]="{ $implicit: line }" />
+            {{ suggestion(line) }}
+          </qv-line-row>
         }
       }
       <button type="button" class="button" actions (click)="removeLinesAndSwitchToExpressDelivery()">
@@ -44,6 +51,16 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
         {{ 'back_to_scheduled_delivery' | translate }}
       </button>
     </qv-dialog>
+
+    <ng-template #price let-line>
+      <qv-price
+        [product]="line.product"
+        [price]="line.product | regularPrice: line.isCase"
+        [salePrice]="line.product | salePrice: line.isCase"
+        [showMeasure]="!!line.product.isWeighable && !line.isCase"
+        [showUnits]="!line.isCase && !line.product.isWeighable"
+      />
+    </ng-template>
   `,
   styles: 'h3:not(:first-child) { margin-block-start: var(--s3); }',
 })

@@ -112,7 +112,11 @@ export class SlotPicker implements DoCheck {
 
   protected async chooseExpress(): Promise<void> {
     const express = this.express()!;
-    if ((await express.choose()) && !this.destroyRef.destroyed) this.choose(express.day);
+    const isFitting = await express.choose();
+    if (this.destroyRef.destroyed) return;
+    if (isFitting) this.choose(express.day);
+    // It was chosen before, with another cart.
+    else if (this.day() === express.day) this.choose(this.firstDay);
   }
 
   /** The express slot isn't offered again among the day's. */
@@ -129,6 +133,12 @@ export class SlotPicker implements DoCheck {
 
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
+  /** The first that has a free slot. */
+  private get firstDay(): SlotDay {
+    const days = this.days();
+    return days.find(each => this.firstFree(each)) ?? days.at(-1)!;
+  }
+
   private firstFree(day: SlotDay): TimeSlot | undefined {
     return this.slotsOf(day).find(({ disabled }) => !disabled);
   }
@@ -139,7 +149,7 @@ export class SlotPicker implements DoCheck {
     const isThere = !!day && (day === express?.day || days.includes(day));
     // The express slot may have been all that the day had.
     const isEmptied = isExpressNew && !this.slots.length;
-    if (!isThere || isEmptied) this.choose(days.find(each => this.firstFree(each)) ?? days.at(-1)!);
+    if (!isThere || isEmptied) this.choose(this.firstDay);
     else if (!slot || slot.disabled || !this.slots.includes(slot)) this.choose(day);
     else this.showChosen();
     afterNextRender(() => this.zone.run(() => this.tellLast()), { injector: this.injector });

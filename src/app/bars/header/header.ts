@@ -10,7 +10,7 @@ import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autoco
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { fetchPart } from '../../frame/fetch-part';
-import { name } from '../../frame/filters/name';
+import { shopTitle } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
@@ -110,9 +110,8 @@ export class AppHeader {
 
   protected get placeholder(): string {
     const { retailer, language } = this.config;
-    const { shopTitle, searchText } = retailer?.settings ?? {};
-    const shop = name(tryParseJson<object | string | undefined>(shopTitle, shopTitle)) || retailer?.title || '';
-    const own = tryParseJson<Record<number, string>>(searchText, {})[language.id];
+    const shop = shopTitle();
+    const own = tryParseJson<Record<number, string>>(retailer?.settings.searchText, {})[language.id];
     if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
     // From right to left, a long text would lose the beginning of a name in Latin letters.
     const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);

@@ -80,11 +80,16 @@ export class QvCartLine {
     return !isProductOutOfStock && !!filterProductSpecials(isCase ? product.branch?.case : product.branch).length;
   }
 
+  /** The total shows what it was before the offers. */
+  protected get isReduced(): boolean {
+    const { totalPriceForView, finalPriceForView } = this.line();
+    return totalPriceForView > finalPriceForView;
+  }
+
   /** Of a single reduced piece the total says the same, beside what it was. */
   protected get isPriceTold(): boolean {
-    const { product, quantity, totalPriceForView, finalPriceForView } = this.line();
-    const isSingle = quantity === 1 && !product.isWeighable && !product.branch?.linkedProductPrice;
-    return isSingle && totalPriceForView > finalPriceForView;
+    const { product, quantity } = this.line();
+    return this.isReduced && quantity === 1 && !product.isWeighable && !product.branch?.linkedProductPrice;
   }
 
   /** What the pieces will weigh, about. */

@@ -44,7 +44,7 @@ const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 export class ExternalCheckoutFinishCtrl {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
-  protected readonly config = inject(Config);
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);

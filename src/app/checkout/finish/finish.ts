@@ -46,7 +46,7 @@ declare module '../../frame/events' {
   `,
 })
 export class CheckoutFinishCtrl implements OnInit {
-  protected readonly config = inject(Config);
+  private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);

@@ -91,7 +91,8 @@ export class PickAndGoCtrl {
 
   private async askAgain(): Promise<void> {
     const content = translate("Sorry. We couldn't find this cart barcode") + '.';
-    const isAgain = await this.design.confirm({ content, ok: 'Rescan', cancel: 'Cancel' });
+    const options = { clickOutsideToClose: false, escapeToClose: false };
+    const isAgain = await this.design.confirm({ content, ok: 'Rescan', cancel: 'Cancel', ...options });
     if (isAgain) await this.open();
     else this.state.go('app.home');
   }

@@ -12,7 +12,7 @@ import type {
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService, SlotQuery } from '../../areas/delivery-times';
-import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
+import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
@@ -300,10 +300,14 @@ export class CheckoutDelivery {
   /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */
   private fitting(areas: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered) return areas;
+    const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
+    // Who chose express delivery before an area's days may still take one of these.
+    const isExpressChosen = this.mode.isExpress && deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
+    const before = isExpressChosen ? areas.find(({ id }) => id === branchArea?.area.id) : undefined;
     const own = areas.find(({ id }) => id === this.chosen.branchAreaId);
     const isOfMode = ({ deliveryTypeId }: AreaTimes) =>
       (deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) === this.mode.isExpress;
-    return [own ?? areas.find(isOfMode) ?? areas[0]];
+    return [before ?? own ?? areas.find(isOfMode) ?? areas[0]];
   }
 
   private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {

@@ -23,7 +23,7 @@ export function orderRequest(
   const { branchArea, deliveryTime, comments } = timesDetails;
   return {
     receiptOption: draft.receiptOption,
-    address: draft.isDelivery ? { ...orderAddress(draft, form, config), isNewAddressVersion: true } : undefined,
+    address: draft.isDelivery ? deliveryAddress(draft, form, config) : undefined,
     deliveryMethod: branchArea?.area.deliveryTypeId,
     comments,
     areaId: branchArea?.area.id,
@@ -43,6 +43,13 @@ export function orderRequest(
     ebtWeightDeposit: ebt?.total.deposit ?? 0,
     ...pickedBy(config, chosen),
   };
+}
+
+/** Whoever brings the order has only the pin to go by where no known place goes with it. */
+function deliveryAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
+  const address = orderAddress(draft, form, config);
+  const isPin = isMapMethod(config.retailer!) && !!address.lat && !!address.lng && !address.externalPlaceId;
+  return { ...address, isNewAddressVersion: true, ...(isPin && { isDropPinAddress: true }) };
 }
 
 /** The address as the back end keeps it. One that was marked on the map has no street of its own. */

@@ -7,7 +7,7 @@ import type { MobilePhone } from '../types';
 
 export interface OrderAddress extends Address {
   isNewAddressVersion?: true;
-  isDropPinAddress?: boolean;
+  isDropPinAddress?: true;
 }
 
 /** An order as the back end takes it, from here or from a payment page. */

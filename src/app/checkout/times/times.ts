@@ -35,7 +35,7 @@ import { findItemsLimit } from './items-limit';
 import { findAgain, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
-const { REGULAR, DELIVERY_WITHIN_DAYS } = DELIVERY_TIMES_TYPES;
+const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 const DAY = 86_400_000;
 
 /** The step that asks when the order is to come. */
@@ -151,7 +151,9 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.changeTimeChoice();
     // The shop's own area takes out of the cart what is too much for it.
     if (!this.itemsLimit) this.chosen.setBranchArea(area.id, area.name, true);
-    this.delivery.followMode(area.deliveryTypeId);
+    // Who chose express delivery before the area's days goes on with that.
+    if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)
+      this.delivery.followMode(area.deliveryTypeId);
   }
 
   private get itemsLimit(): ValidationResult | undefined {
@@ -198,7 +200,11 @@ export class CheckoutTimesCtrl implements DoCheck {
     }
     this.timesSlots = days;
     this.express = this.expressDelivery.find(days);
-    if (this.express) this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    if (!this.express) return;
+    const { day: deliveryDay, slot: deliveryTime, isWanted } = this.express;
+    this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    // What was chosen before the days stands there again, not among them.
+    if (isWanted && details.deliveryTime?.id === deliveryTime.id) Object.assign(details, { deliveryDay, deliveryTime });
   }
 
   /** Says why a slot can't be had. */

@@ -1,4 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
+import { tryParseJson } from '../json';
 import { display } from './display';
 
 /** Texts of the back end by language id or culture; or one text for all. */
@@ -22,6 +23,12 @@ export function name(names: Names, field?: string): string {
     get('en');
   if (!found) for (const key in byLanguage) found ||= get(key);
   return ((Array.isArray(found) ? found[0] : found) as string | undefined) ?? '';
+}
+
+/** What the shop calls itself in the current language. */
+export function shopTitle(): string {
+  const { settings, title } = display.retailer ?? {};
+  return name(tryParseJson<Names>(settings?.shopTitle, settings?.shopTitle)) || title || '';
 }
 
 /** A page's title with the shop's name: what stands before "|" in `text`, then the shop. */

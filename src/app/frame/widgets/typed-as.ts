@@ -1,10 +1,11 @@
 import { Directive, OnInit, input } from '@angular/core';
 import { DefaultValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { roundCurrency } from '../filters/currency';
-import { digitsIn, numberIn, phoneIn } from '../typed';
+import { dashedIn, digitsIn, numberIn, phoneIn } from '../typed';
 
 const READERS = {
   digits: digitsIn,
+  dashed: dashedIn,
   /** Also as a price is copied, with its sign. */
   money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
@@ -30,7 +31,7 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
   readonly typedAs = input.required<keyof typeof READERS>();
 
   ngOnInit(): void {
-    if (this.typedAs() !== 'digits') return;
+    if (!['digits', 'dashed'].includes(this.typedAs())) return;
     this.setProperty('inputMode', 'numeric');
     // Codes and the numbers of cards are nothing for a browser to remember.
     this.setProperty('autocomplete', 'off');

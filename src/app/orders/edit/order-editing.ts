@@ -14,8 +14,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { Destination } from '../../frame/routing/destination';
-import { isOrderInStatuses } from './edit-policy';
-import { ORDER_STATUS_STAGES } from '../enums';
+import { isOrderEditable } from './edit-policy';
 import { OrderAttempt } from '../../payments/order-attempt';
 import { EditedCart } from './edited-cart';
 import { keepEdit, keptEdit } from './kept-edit';
@@ -133,7 +132,7 @@ export class OrderEditing {
     const { carts, design } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
     const order = await this.readAtLast(orderId);
-    if (!isOrderInStatuses(order, ORDER_STATUS_STAGES.RECEIVED)) {
+    if (!isOrderEditable(order)) {
       await carts.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }

@@ -132,7 +132,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected isWrongNumber({ number }: Entry): boolean {
-    return !!number && !/^[\d.]+$/.test(number);
+    return !!number && !/^[\d.-]+$/.test(number);
   }
 
   protected typeCvv(id: PaymentMethodId, cvv: string): void {

@@ -23,13 +23,16 @@ it.each([
 });
 
 it('charges a PayPal account only with a consent', () => {
-  const accounts = [
+  const paypalAccounts = [
     { id: 1, email: 'a' },
     { id: 2, email: 'b', billingAgreement: 'B-1' },
     { id: 3, email: 'c', payerId: 'P3' },
   ];
-  expect(chargeableAccounts(accounts).map(({ id }) => id)).toEqual([2]);
-  expect(chargeableAccounts(accounts, 'P3').map(({ id }) => id)).toEqual([2, 3]);
+  const ids = (...given: Parameters<typeof chargeableAccounts>) => chargeableAccounts(...given).map(({ id }) => id);
+  const paypalAccount = { id: 4, email: 'd', billingAgreement: 'B-4' };
+  expect(ids({ paypalAccounts, paypalAccount })).toEqual([2]);
+  expect(ids({ paypalAccounts }, 'P3')).toEqual([2, 3]);
+  expect(ids({ paypalAccounts: [], paypalAccount })).toEqual([4]);
 });
 
 it('keeps the PayPal account that the shopper chose, as long as it can be charged', () => {

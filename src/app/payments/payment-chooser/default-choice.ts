@@ -11,9 +11,19 @@ export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): Cr
   );
 }
 
-/** The accounts that can be charged: with the shopper's standing consent, or with the one just given. */
-export const chargeableAccounts = (accounts: PaypalAccount[] = [], payerId?: string): PaypalAccount[] =>
-  accounts.filter(each => each.billingAgreement || (payerId && each.payerId === payerId));
+/**
+ * The accounts that can be charged, with the shopper's standing consent or with the one just given: those that are
+ * listed, else the one with which the shopper paid last.
+ */
+export function chargeableAccounts(
+  { paypalAccounts = [], paypalAccount }: Pick<UserSettings, 'paypalAccounts' | 'paypalAccount'>,
+  payerId?: string,
+): PaypalAccount[] {
+  const chargeable = (accounts: PaypalAccount[]) =>
+    accounts.filter(each => each.billingAgreement || (payerId && each.payerId === payerId));
+  const listed = chargeable(paypalAccounts);
+  return listed.length || !paypalAccount ? listed : chargeable([paypalAccount]);
+}
 
 /** Chooses among the cards and accounts that the shopper has stored now. */
 export function chooseStored(details: PaymentDetails, user: UserSettings): void {
@@ -21,7 +31,7 @@ export function chooseStored(details: PaymentDetails, user: UserSettings): void 
   if (card?.id !== details.creditCard?.id) details.cvv = '';
   details.creditCard = card;
   details.ebtCard = user.ebtCards?.[0];
-  const accounts = chargeableAccounts(user.paypalAccounts, details.paypalPayerId);
+  const accounts = chargeableAccounts(user, details.paypalPayerId);
   const isPrevious = ({ id }: PaypalAccount) => id === details.paypalAccount?.id;
   details.paypalAccount = accounts.find(isPrevious) ?? accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
 }

@@ -193,7 +193,7 @@ export class PaymentChooser implements OnInit {
   }
 
   protected get paypalAccounts(): PaypalAccount[] {
-    return chargeableAccounts(this.user.paypalAccounts, this.paymentDetails().paypalPayerId);
+    return chargeableAccounts(this.user, this.paymentDetails().paypalPayerId);
   }
 
   /** The main method takes others beside it. */

@@ -13,6 +13,9 @@ export class UpdateOrderV2Service {
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
 
+  /** The shopper has just asked for another slot, and the dialog that opens next lets them choose it. */
+  isForSlot = false;
+
   /** What stops the update tells the shopper; the order stays in edit then, in its own slot. */
   async editOrder(change: SlotUpdate): Promise<void> {
     const { slotChange } = this;

@@ -45,6 +45,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   readonly isCancelOnClose = input(false);
 
   protected currentTab?: EditStep;
+  /** The shopper came for another slot. */
+  private isForSlot = this.updates.isForSlot;
   private isLoading = false;
   private isClosing = false;
   /** What the shopper has chosen; it stays while the dialog is open. */
@@ -63,6 +65,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   constructor() {
     const { events } = this;
+    this.updates.isForSlot = false;
     const destroyed = inject(DestroyRef);
     events.on('order.update.timeslot.close', () => void this.close({ shouldKeepEditMode: true }), destroyed);
     events.on('order.update.timeslot.finish', () => this.finish(), destroyed);
@@ -83,7 +86,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
     const orderId = this.orderId();
     const isCancelOnClose = this.isCancelOnClose() && this.edit.order?.id !== orderId;
     if (!(await this.reopen({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
+    this.isForSlot = true;
     // The cart has opened by now, and this dialog with it closed: another goes on.
+    this.updates.isForSlot = this.isLeft;
     this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId).catch(() => undefined);
     this.currentTab = 'TIMESLOT';
   }
@@ -132,11 +137,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     return !this.state.params['updateOrderV2'];
   }
 
-  /** The shopper came for another slot if the edit began here. */
   async updateOrder(): Promise<void> {
     if (this.isLeft) return;
     this.loading = true;
-    const isChangeDeliveryTime = !!this.delivery.slot && this.isCancelOnClose();
+    const isChangeDeliveryTime = !!this.delivery.slot && (this.isForSlot || this.isCancelOnClose());
     await this.updates.editOrder({ isChangeDeliveryTime });
     this.loading = false;
   }

@@ -65,8 +65,6 @@ export class SingleOrderItemCtrl implements OnInit {
       order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
       for (const line of order.lines) this.items.set(line, pickedLine(line));
       this.order = order;
-      // Who doesn't want all of it takes out the rest.
-      this.selectAll();
       void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
     } catch (failure) {
       if (isGone(failure)) void this.giveWay();

@@ -106,7 +106,8 @@ export class EditOrderTimeslotCtrl implements OnInit {
       const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
       this.dialog.delivery.area = area;
       if (!scroll || !this.dialog.delivery.slot) this.choose(days);
-      this.timesSlots = [...this.timesSlots, ...days];
+      // Where there is no further one, a new list would only have the picker ask for more again.
+      if (days.length) this.timesSlots = [...this.timesSlots, ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
     }
