@@ -16,6 +16,7 @@ import { staying } from '../../frame/staying';
 import { insist } from '../../frame/later';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../../orders/edit/close-update-dialog';
+import { refusalOf } from '../../orders/edit/edit-check';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
 import { OrderEdit } from '../../orders/edit/order-edit';
@@ -45,7 +46,7 @@ export interface SlotUpdate {
 
 /** A guest is on the way to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
-const { RECEIVED, IN_PROCESS, CANCELLED } = ORDER_STATUS_STAGES;
+const { RECEIVED } = ORDER_STATUS_STAGES;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
 @Injectable({ providedIn: 'root' })
@@ -276,13 +277,7 @@ export class CartCheckout {
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.edit.order?.id) return;
-    const [title, content] =
-      isOrderInStatuses(order, IN_PROCESS) || order.isCustomerEditBlocked
-        ? ['We have started collecting your original order.', 'Your order cannot be changed at this time']
-        : isOrderInStatuses(order, CANCELLED)
-          ? ['This is a canceled order.', 'Your order can no longer be changed']
-          : ['We have finished collecting your original order.', ''];
-    await this.design.alert({ title, content, buttonText: 'Cancel update', clickOutsideToClose: false });
+    await this.design.alert({ ...refusalOf(order), buttonText: 'Cancel update', clickOutsideToClose: false });
     // However it closed: what stays in the cart would be ordered a second time.
     await this.edit.end('tooLate');
   }

@@ -10,7 +10,7 @@ import { Orders } from '../orders';
 import type { Order } from '../types';
 
 const STARTED = 'We have started collecting your original order.';
-const { CANCELLED, IN_PROCESS, READY, RECEIVED } = ORDER_STATUS_STAGES;
+const { CANCELLED, IN_PROCESS, RECEIVED } = ORDER_STATUS_STAGES;
 
 /** Asks whether an order can still be changed, and says why not. */
 @Injectable({ providedIn: 'root' })
@@ -27,12 +27,9 @@ export class EditCheck {
   async mayEdit(order: Order, staying: Staying): Promise<boolean> {
     const isBlocked = await staying(this.isBlocked(order)).catch(() => undefined);
     if (isBlocked === undefined) return false;
-    if (isBlocked) {
-      await this.design.alert({ title: STARTED, content: 'Your order cannot be changed at this time' });
-      return false;
-    }
-    if (isOrderEditable(order)) return true;
-    await this.tell(reasonOf(order));
+    if (!isBlocked && isOrderEditable(order)) return true;
+    const refusal = refusalOf({ ...order, isCustomerEditBlocked: isBlocked });
+    await (isBlocked ? this.design.alert(refusal) : this.tell(refusal.title));
     return false;
   }
 
@@ -42,11 +39,16 @@ export class EditCheck {
   }
 }
 
-/** None for an order that nobody has begun with: it is only too late. */
-function reasonOf(order: Order): string {
-  if (isOrderInStatuses(order, CANCELLED)) return 'This is a canceled order.';
-  if (isOrderInStatuses(order, IN_PROCESS)) return STARTED;
+/** Why an order can't be edited. One that nobody has begun with has no title: it is only too late. */
+export function refusalOf(order: Order): { title: string; content: string } {
+  if (order.isCustomerEditBlocked || isOrderInStatuses(order, IN_PROCESS)) {
+    return { title: STARTED, content: 'Your order cannot be changed at this time' };
+  }
+  if (isOrderInStatuses(order, CANCELLED)) {
+    return { title: 'This is a canceled order.', content: 'Your order can no longer be changed' };
+  }
   const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-  if (isPickAndGo && !isOrderInStatuses(order, READY)) return 'This is a pick and go order';
-  return isOrderInStatuses(order, RECEIVED) ? '' : 'We have finished collecting your original order.';
+  const before = isPickAndGo ? 'This is a pick and go order' : '';
+  const isBegun = !isOrderInStatuses(order, RECEIVED);
+  return { title: isBegun ? 'We have finished collecting your original order.' : before, content: '' };
 }
