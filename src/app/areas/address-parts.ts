@@ -1,4 +1,4 @@
-import { GOOGLE_MAP_ADDRESS_TYPES as TYPES } from './enums';
+import { GOOGLE_MAP_ADDRESS_TYPES as TYPES } from './maps/maps-data';
 import type { AddressComponent, AddressParts, GeocoderResult, MapAddress } from './types';
 
 /** For each part the component types that give it, the first that is there counts. */

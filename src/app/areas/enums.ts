@@ -31,22 +31,6 @@ export type FilterAddressMode = (typeof FILTER_ADDRESS_MODE)[keyof typeof FILTER
 export const DELIVERY_MODE_TOGGLE = { SCHEDULED_DELIVERY_PICKUP: 1, EXPRESS_DELIVERY: 2 } as const;
 export type DeliveryModeToggle = (typeof DELIVERY_MODE_TOGGLE)[keyof typeof DELIVERY_MODE_TOGGLE];
 
-/** The map service's address component types. */
-export const GOOGLE_MAP_ADDRESS_TYPES = {
-  ROUTE: 'route',
-  PREMISE: 'premise',
-  COUNTRY: 'country',
-  LOCALITY: 'locality',
-  ZIP_CODE: 'postal_code',
-  POSTAL_TOWN: 'postal_town',
-  SUB_LOCALITY: 'sublocality',
-  NEIGHBORHOOD: 'neighborhood',
-  STREET_NUMBER: 'street_number',
-  ESTABLISHMENT: 'establishment',
-  ADMIN_AREA_LV1: 'administrative_area_level_1',
-  ADMIN_AREA_LV2: 'administrative_area_level_2',
-} as const;
-
 /** Events of the native maps plug-in. */
 export const GOOGLE_MAP_MOBILE_EVENTS = {
   MAP_READY: 'map_ready',

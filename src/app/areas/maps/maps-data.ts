@@ -8,6 +8,7 @@ export const GOOGLE_AUTO_COMPLETE_TYPES = {
 } as const;
 export type GoogleAutoCompleteType = (typeof GOOGLE_AUTO_COMPLETE_TYPES)[keyof typeof GOOGLE_AUTO_COMPLETE_TYPES];
 
+/** The maps service's types of places. */
 export const GOOGLE_ADDRESS_TYPES = {
   STREET_ADDRESS: 'street_address',
   ROUTE: 'route',
@@ -32,6 +33,22 @@ export const GOOGLE_ADDRESS_TYPES = {
   AIRPORT: 'airport',
   PARK: 'park',
   POINT_OF_INTEREST: 'point_of_interest',
+} as const;
+
+/** Its types of what an address consists of, by names of their own. */
+export const GOOGLE_MAP_ADDRESS_TYPES = {
+  ROUTE: 'route',
+  PREMISE: 'premise',
+  COUNTRY: 'country',
+  LOCALITY: 'locality',
+  ZIP_CODE: 'postal_code',
+  POSTAL_TOWN: 'postal_town',
+  SUB_LOCALITY: 'sublocality',
+  NEIGHBORHOOD: 'neighborhood',
+  STREET_NUMBER: 'street_number',
+  ESTABLISHMENT: 'establishment',
+  ADMIN_AREA_LV1: 'administrative_area_level_1',
+  ADMIN_AREA_LV2: 'administrative_area_level_2',
 } as const;
 
 /** The maps service's language codes by language id. */
