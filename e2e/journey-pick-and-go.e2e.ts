@@ -110,7 +110,7 @@ test('whoever leaves while the edit of an order ends keeps the cart from before 
   const [own] = carts.values();
   const order = orders.findLast(({ userId }) => userId === 501)!;
   carts.set(own.id + 1, { ...own, id: own.id + 1, lines: new Map(own.lines), editOrderId: order.id });
-  await page.addInitScript(id => (localStorage['zentaroCartBeforeEdit'] ??= id), own.id);
+  await page.addInitScript(kept => (localStorage['zentaroOrderEdit'] ??= kept), JSON.stringify({ ownCartId: own.id }));
   await takePhone(page, demo);
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();

@@ -1,3 +1,4 @@
+/** No screen uses them so far. */
 export const TICKET_STATUSES = { NEW: 1, HANDLING: 2, DONE: 3 } as const;
 
 export const USER_VERIFICATION_STATUS = { NOT_VERIFIED: 1, SENT: 2, VERIFIED: 3 } as const;

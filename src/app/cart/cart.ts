@@ -305,6 +305,7 @@ export class Cart {
     this.held.preview(line);
   }
 
+  /** As `minusQuantity`, no screen uses it so far: the stepper of a line says the whole quantity. */
   plusQuantity(line: CartLine): void {
     const { product } = line;
     if (!product.id) return;

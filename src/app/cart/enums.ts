@@ -21,6 +21,5 @@ export const SOURCES = {
   SHOP_LIST: 'shopList',
   SMART_LIST: 'smartList',
 } as const;
-export type Source = (typeof SOURCES)[keyof typeof SOURCES];
 
 export const PROMOTION_ID = { COLLEAGUE: 'colleague' } as const;

@@ -37,7 +37,9 @@ declare module '../frame/events' {
     };
     'cart.lines.quantityLimit': { line: CartLine };
     'cart.lines.deliveryItemsLimit': { lines: CartLine[] };
+    /** Nothing listens to it so far. */
     'cart.lines.commentsChanged': { lines: CartLine[] };
+    /** Nothing listens to it so far. */
     'cart.disableLoyalty.change': { value: boolean };
     /** The server's cart has become an order, of so much of each line, without this device knowing. */
     'cart.ordered': OrderedCart & { cartId: number };
@@ -49,6 +51,7 @@ declare module '../frame/events' {
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
     /** Everything is sent and answered; the keys of the lines that the last request carried. */
     'cart.update.complete': Record<string, true>;
+    /** Nothing listens to it so far. */
     'cart.update.loyaltyPoints': unknown;
     /** The shopper has another cart; `next` deletes it, after merging it into this one if asked to. */
     'cart.otherCart': {

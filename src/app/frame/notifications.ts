@@ -6,6 +6,7 @@ import { fetchPart } from './fetch-part';
 
 declare module './events' {
   interface AppEvents {
+    /** As the next one, nothing listens to it so far. */
     'qvNotifications.tokenChanged': void;
     'qvNotifications.notificationAccepted': PushMessage & Record<string, unknown>;
   }

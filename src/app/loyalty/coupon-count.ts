@@ -9,6 +9,7 @@ import { Navigation } from '../frame/navigation';
 
 declare module '../frame/events' {
   interface AppEvents {
+    /** Nothing listens to it so far. */
     numberOfCouponsRoot: number;
     numberOfCouponsChanged: number;
   }

@@ -18,7 +18,7 @@ declare module '../frame/events' {
     'orders.cancelOrder': Order;
     /** The same, by its id. */
     orderCanceled: number;
-    /** It is being edited from now on. */
+    /** It is being edited from now on. Nothing listens to it so far. */
     orderEdit: Order;
   }
 }

@@ -50,7 +50,7 @@ export const SEARCH_SORT_BOOST_TYPES = {
 } as const;
 export type SearchSortBoostType = (typeof SEARCH_SORT_BOOST_TYPES)[keyof typeof SEARCH_SORT_BOOST_TYPES];
 
-/** Kashrut supervisions and their translation keys. */
+/** Kashrut supervisions and their translation keys; no screen uses them so far. */
 export const SUPERVISION_TAGS: Readonly<Record<number, string>> = {
   1: 'Chametz',
   2: 'PassoverKosher',
@@ -100,6 +100,7 @@ export type HomePageCarouselDisplayType =
 
 export const BANNER_HEIGHT = { LARGE: 375, MEDIUM: 275, SMALL: 195 } as const;
 
+/** No screen uses them so far. */
 export const ADVERTISEMENT_AD_TYPE = {
   BANNER: 1,
   VIDEO: 2,

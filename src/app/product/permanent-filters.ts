@@ -25,6 +25,7 @@ export class PermanentFilters {
     return this.productTags.includes(id);
   }
 
+  /** As `removeProductTagFilter`, no screen uses it so far: they come and go by lists. */
   addProductTagFilter(id: number): Promise<unknown[]> {
     return this.addProductTagsFilters([id]);
   }
@@ -42,6 +43,7 @@ export class PermanentFilters {
     return this.set(this.productTags.filter(id => !ids.includes(id)));
   }
 
+  /** No screen uses it so far. */
   clearProductTagsFilters(): Promise<unknown[]> {
     return this.set([]);
   }

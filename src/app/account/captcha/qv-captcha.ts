@@ -4,6 +4,7 @@ import { Events } from '../../frame/events';
 
 declare module '../../frame/events' {
   interface AppEvents {
+    /** Nothing listens to it so far. */
     'qvCaptcha.event': {
       captchaId: string;
       widgetId: number | null;

@@ -8,7 +8,7 @@ import { ALL_COOKIES, CookieCategories, TrackingPermission, TrackingTransparency
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has accepted these just now; they aren't stored yet. */
+    /** The shopper has accepted these just now; they aren't stored yet. Nothing listens to it so far. */
     'util.cookieWall.event': { approvedCookies: CookieCategories };
   }
 }

@@ -19,7 +19,7 @@ import type { FormAddress } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** An address form has another city, with other streets. */
+    /** An address form has another city, with other streets. Nothing listens to it so far. */
     'checkout.city.change': void;
   }
 }

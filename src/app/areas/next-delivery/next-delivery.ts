@@ -26,6 +26,7 @@ import type { TimeSlot } from '../types';
 declare module '../../frame/events' {
   interface AppEvents {
     'user.fetchArea.finish': void;
+    /** Nothing listens to it so far. */
     'nextDelivery.toggle': void;
   }
 }

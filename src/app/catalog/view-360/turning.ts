@@ -114,6 +114,7 @@ export class Turning {
     return this.column === (mode === 'firstimage' ? 0 : mode === 'lastimage' ? columns - 1 : Number(mode));
   }
 
+  /** No screen uses it so far. */
   setColumn(column: number): void {
     this.column = wrap(column, this.settings.columns);
     this.show();
@@ -124,7 +125,7 @@ export class Turning {
     this.show();
   }
 
-  /** The row that was photographed from about that height. */
+  /** Shows the row that was photographed from about that height; no screen uses it so far. */
   setVerticalAngle(degrees: number): void {
     const { rows, verticalAngles } = this.settings;
     const { from, to } = verticalAngles;

@@ -22,7 +22,7 @@ export interface RetryRule {
 /** How `Api` works. */
 @Injectable({ providedIn: 'root' })
 export class ApiProvider {
-  /** Methods other than GET and POST travel as POST with "X-HTTP-Method-Override". */
+  /** Methods other than GET and POST travel as POST with "X-HTTP-Method-Override"; the shop needs it nowhere so far. */
   httpMethodOverride = false;
   maxConcurrentRequests = 8;
   readonly retryRules = new Map<string, RetryRule>();

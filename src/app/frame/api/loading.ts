@@ -40,6 +40,7 @@ export class Loading {
     return path;
   }
 
+  /** What an element waits for; no screen uses it so far. */
   getCount(element: HTMLElement | null = null, path = this.path()): number {
     return this.counts.get(element ?? this.global())?.[path] ?? 0;
   }

@@ -129,7 +129,7 @@ export class MDesign {
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
   }
 
-  /** Lets the next change of address through although a dialog is open. */
+  /** Lets the next change of address through although a dialog is open; no screen uses it so far. */
   ignoreNextUrlChange(): void {
     this.ignored++;
   }

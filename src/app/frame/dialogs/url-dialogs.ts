@@ -11,6 +11,7 @@ import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
+    /** Nothing listens to it so far. */
     'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
   }
 }

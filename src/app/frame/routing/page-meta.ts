@@ -44,8 +44,9 @@ export class PageMeta {
   /** The step that led to the screen. */
   private latest?: Transition;
 
-  /** The family and the categories of the product last opened, for analytics. */
+  /** The family of the product last opened, for analytics. */
   familyName: string | null = null;
+  /** Its categories; nothing reads them so far. */
   categoryNames: (string | null)[] = [];
 
   constructor() {

@@ -3,6 +3,7 @@ import { tryParseJson } from '../../frame/json';
 import type { NewTimeSlot } from '../types';
 
 const KEY = 'zentaroOrderEdit';
+const OLD_KEY = 'zentaroAddEditOrderLines';
 
 /** What the device remembers of the edit of an order, for all tabs and after a reload. */
 export interface KeptEdit {
@@ -19,14 +20,10 @@ export interface KeptEdit {
   givenUp?: OrderedCart['quantities'];
 }
 
-/** An edit may be on since the release that kept this apart. */
+/** The shop before this one noted `isOnItsWay` by itself, and may have reloaded into this one. */
 export function takeOldEdit(): void {
-  const [isOnItsWay, ownCartId] = ['zentaroAddEditOrderLines', 'zentaroCartBeforeEdit'].map(key => {
-    const value = Number(localStorage.getItem(key));
-    localStorage.removeItem(key);
-    return value;
-  });
-  if (isOnItsWay || ownCartId) keepEdit({ isOnItsWay: !!isOnItsWay, ownCartId });
+  if (Number(localStorage.getItem(OLD_KEY))) keepEdit({ isOnItsWay: true });
+  localStorage.removeItem(OLD_KEY);
 }
 
 export const keptEdit = (): KeptEdit => tryParseJson<KeptEdit>(localStorage.getItem(KEY), {});

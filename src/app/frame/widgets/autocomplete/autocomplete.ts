@@ -19,7 +19,7 @@ import { QvSearchHighlight } from './search-highlight';
 
 declare module '../../events' {
   interface AppEvents {
-    /** A list of suggestions has new rows. */
+    /** A list of suggestions has new rows. Nothing listens to it so far. */
     'autoComplete.set': void;
   }
 }
