@@ -214,6 +214,7 @@ export class CartSync {
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
     const sent = this.changes.next(!!this.failures);
     const isBegun = !!this.server.cartId;
+    const wasForOrder = this.changes.isForOrder;
     let answer: ServerCartAnswer;
     try {
       const locals = await this.held.locals();
@@ -226,7 +227,7 @@ export class CartSync {
         return answered;
       };
       answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
-      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent, ask);
+      if (!sent.isForgotten) answer = await this.withoutEdit(answer, wasForOrder, ask);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
         this.offer(answer.otherCart);
@@ -256,13 +257,13 @@ export class CartSync {
   /** What the answer means to a shopper who doesn't go along when another device edits an order in the cart. */
   private async withoutEdit(
     answer: ServerCartAnswer,
-    sent: Sent,
+    wasForOrder: boolean,
     ask: () => Promise<ServerCartAnswer>,
   ): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
     // An edit has begun or ended here since, of which this cart knows nothing yet.
-    if (cart && sent.isForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
+    if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
     const unsaid = () => Promise.reject({ statusCode: 0 });

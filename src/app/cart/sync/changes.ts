@@ -31,8 +31,6 @@ export interface Sent {
   hasMore: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
   isForgotten?: boolean;
-  /** The cart edited a placed order, which all this was meant for. */
-  isForOrder: boolean;
 }
 
 /** A change that was made before the server's word on the line was known. */
@@ -164,7 +162,7 @@ export class Changes {
     const next = suspect && !others.length && !isTrial ? [suspect] : others;
     const changes = new Map(this.isRead ? next : []);
     for (const key of changes.keys()) this.waiting.delete(key);
-    return (this.underway = { changes, hasMore: changes.size < all.length, isForOrder: this.isForOrder });
+    return (this.underway = { changes, hasMore: changes.size < all.length });
   }
 
   /** In the order of the lines, which decides what a limit of the server hits; then what isn't here. */
