@@ -1,37 +1,12 @@
+import type { Address } from '../../account/types';
 import type { FormAddress } from './types';
 
-export type FieldKey =
-  | 'zipLookup'
-  | 'country'
-  | 'city'
-  | 'zipCode'
-  | 'address'
-  | 'street'
-  | 'houseNumber'
-  | 'entrance'
-  | 'floor'
-  | 'apartment'
-  | 'buildingCode'
-  | 'state'
-  | 'comments';
-
-type FieldProperty =
-  | 'country'
-  | 'city'
-  | 'zipCode'
-  | 'text1'
-  | 'text2'
-  | 'street'
-  | 'houseNumber'
-  | 'entry'
-  | 'floor'
-  | 'apartment'
-  | 'buildingCode'
-  | 'state';
+/** What is known of an address beside what its form asks for. */
+const BESIDE = ['friendlyName', 'countryCode', 'lat', 'lng', 'externalPlaceId'] as const;
 
 export interface AddressField {
   /** What of the address it holds. */
-  property: FieldProperty;
+  property: Exclude<keyof Address, 'id' | (typeof BESIDE)[number]>;
   /** Its element in the checkout and in the account. */
   ids: [checkout: string, account: string];
   label: string;
@@ -52,7 +27,7 @@ const field = (
 ): AddressField => ({ property, ids, label, error, autocomplete, isNumber });
 
 /** Every field that an address form may have. A retailer's own form names the texts itself. */
-export const FIELDS: Readonly<Record<FieldKey, AddressField>> = {
+export const FIELDS = {
   zipLookup: field(
     'zipCode',
     ['autocomplete_address', 'autocomplete-address'],
@@ -93,9 +68,17 @@ export const FIELDS: Readonly<Record<FieldKey, AddressField>> = {
   comments: field('text2', ['text_2_input', 'addressText2-input'], 'More Details', ''),
 };
 
+export type FieldKey = keyof typeof FIELDS;
+
+const ASKED = Object.values(FIELDS).map(({ property }) => property);
+
+/** All that the back end takes of an address. Whatever a form may ask for is part of it by itself. */
+export const wholeAddress = (address: FormAddress): Omit<Address, 'id'> =>
+  Object.fromEntries([...ASKED, ...BESIDE].map(each => [each, address[each]]));
+
 /** Whether an address is at the same place and says the same in all fields. */
 export function isSameAddress(address: FormAddress, other: FormAddress): boolean {
-  const properties = [...Object.values(FIELDS).map(({ property }) => property), 'lat', 'lng'] as const;
+  const properties = [...ASKED, 'lat', 'lng'] as const;
   return properties.every(each => String(address[each] ?? '') === String(other[each] ?? ''));
 }
 

@@ -1,3 +1,4 @@
+import { wholeAddress } from '../../areas/address-form/fields';
 import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
@@ -41,12 +42,9 @@ export function resumedCheckout(options: Options, area: AreaTimes): Partial<Orde
 }
 
 function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externalPlaceId }: Options): AddressDetails {
-  const { id: addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode } = address ?? {};
-  const { country, countryCode, state, buildingCode } = address ?? {};
   return {
+    ...(address && { addressId: address.id, ...wholeAddress(address) }),
     ...{ phone: phoneNumber, friendlyName, externalPlaceId, ...geoCoordinates },
-    ...(address && { addressId, text1, text2, street, houseNumber, entry, floor, apartment, city, zipCode }),
-    ...(address && { country, countryCode, state, buildingCode }),
   };
 }
 

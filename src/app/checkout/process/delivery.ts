@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
-import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
+import { HOUSE_ENTRIES, wholeAddress } from '../../areas/address-form/fields';
 import { addressRules, isMapMethod } from '../../areas/address-form/rules';
 import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
@@ -375,19 +375,8 @@ export class CheckoutDelivery {
   }
 
   private saveAddress(): void {
-    const {
-      addressId: id,
-      text1,
-      text2,
-      city,
-      street,
-      houseNumber,
-      floor,
-      apartment,
-      zipCode,
-    } = this.draft.addressDetails!;
-    const address = { id, text1, text2, city, street, houseNumber, entry: this.entry, floor, apartment, zipCode };
-    const data = { addresses: [address] };
+    const details = this.draft.addressDetails!;
+    const data = { addresses: [{ id: details.addressId, ...wholeAddress(details), entry: this.entry }] };
     this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }).catch(() => undefined);
   }
 

@@ -2,6 +2,7 @@ import type { ChosenArea } from '../../areas/chosen-area';
 import type { Address, Phone } from '../../account/types';
 import { PHONE_TYPES } from '../../account/enums';
 import type { AddressForm } from '../../areas/address-form/address-form';
+import { wholeAddress } from '../../areas/address-form/fields';
 import { isMapMethod } from '../../areas/address-form/rules';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
@@ -54,16 +55,15 @@ function deliveryAddress(draft: OrderDraft, form: AddressForm, config: Config): 
 
 /** The address as the back end keeps it. One that was marked on the map has no street of its own. */
 export function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
-  const { addressDetails = {} } = draft;
-  const { addressId: id, text1, text2, country, countryCode, street, houseNumber, entry, floor } = addressDetails;
-  const { apartment, city, zipCode, state, buildingCode, friendlyName, lat, lng } = addressDetails;
-  const address: Address = { id, text1, text2, country, countryCode, street, houseNumber, entry, floor, apartment };
-  Object.assign(address, { city, zipCode, state, buildingCode, friendlyName, lat, lng });
-  if (street && !isMapMethod(config.retailer!)) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
-  if (!draft.isDelivery || !isMapMethod(config.retailer!) || !form.place.isDropPinAddress) {
-    return { ...address, externalPlaceId: addressDetails.externalPlaceId || null };
+  const { addressDetails = {}, isDelivery } = draft;
+  const address: Address = { id: addressDetails.addressId, ...wholeAddress(addressDetails) };
+  const { street, houseNumber, entry } = address;
+  const isByMap = isMapMethod(config.retailer!);
+  if (street && !isByMap) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
+  if (isDelivery && isByMap && form.place.isDropPinAddress) {
+    return { ...address, street: '', houseNumber: '', externalPlaceId: undefined };
   }
-  return { ...address, street: '', houseNumber: '' };
+  return { ...address, externalPlaceId: address.externalPlaceId || null };
 }
 
 /** The shopper's mobile phone, as the shopper's record takes it. */
