@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, shopWithRice, test, type } from './shop.ts';
+import { cart, expect, hold, shopWithRice, test, type } from './shop.ts';
 
 /** Comes back to the shop in Tel Aviv and asks for another area. */
 async function changeArea(page: Page) {
@@ -220,10 +220,13 @@ test.describe('a new visitor', () => {
   test.use({ area: null });
 
   test('is asked for the area with the first product, and again until there is one', async ({ page, demo }) => {
+    const ask = await hold(page, /choose-area-.*\.js/);
     await page.goto('/categories/100/products');
     const dialog = page.locator('qv-dialog-container');
     const add = page.getByRole('button', { name: /^Add/ }).first();
     await add.click();
+    await page.getByRole('button', { name: 'Increase the amount' }).click();
+    await ask();
     await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
     await dialog.getByRole('button', { name: 'Close' }).click();
     await expect(dialog).toHaveCount(0);

@@ -94,12 +94,16 @@ export class AreaPrompts {
     // What is put in here until the question is answered, by the lines' keys.
     const entered = new Map<string, number>();
     let isAsked = false;
-    const off = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+    const noted = this.events.on('cart.lines.quantityChanged.click', ({ lines }) => {
+      for (const { id, quantity, oldQuantity } of lines)
+        entered.set(id, Math.max((entered.get(id) ?? 0) + quantity - oldQuantity, 0));
+    });
+    const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // The server's cart says either way whether it has come before.
       if (isSecondTime === undefined) for (const { id, quantity } of lines) entered.set(id, quantity);
       if (isSecondTime || isAsked) return;
       isAsked = true;
-      void this.askForProduct(entered).finally(off);
+      void this.askForProduct(entered).finally(() => [noted, added].forEach(off => off()));
     });
   }
 
