@@ -105,9 +105,10 @@ export class EditOrderTimeslotCtrl implements OnInit {
       const { area } = await this.times.getTimes(type!, { languageId, areaId, startDate, maxDisplayDays: limitDate });
       const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
       this.dialog.delivery.area = area;
+      // Where there is no further one, a new list or choice would only have the picker ask for more again.
+      if (!days.length) return;
       if (!scroll || !this.dialog.delivery.slot) this.choose(days);
-      // Where there is no further one, a new list would only have the picker ask for more again.
-      if (days.length) this.timesSlots = [...this.timesSlots, ...days];
+      this.timesSlots = [...this.timesSlots, ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
     }
