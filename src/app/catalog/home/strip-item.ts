@@ -55,10 +55,12 @@ export class StripItem implements AfterViewChecked {
   }
 
   protected go(step: -1 | 1): void {
-    const { previousElementSibling, nextElementSibling } = this.element;
-    const next = step < 0 ? previousElementSibling : nextElementSibling;
-    const control = next && controlsOf(next)[0];
-    if (!control) return;
+    const sibling = step < 0 ? 'previousElementSibling' : 'nextElementSibling';
+    let next = this.element[sibling];
+    // A picture may lead nowhere.
+    while (next && !controlsOf(next).length) next = next[sibling];
+    if (!next) return;
+    const [control] = controlsOf(next);
     control.focus({ preventScroll: true });
     // By as much as shows of it, the strip would snap back.
     next.scrollIntoView({ inline: 'start', block: 'nearest' });

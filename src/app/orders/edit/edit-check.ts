@@ -10,7 +10,7 @@ import { Orders } from '../orders';
 import type { Order } from '../types';
 
 const STARTED = 'We have started collecting your original order.';
-const { CANCELLED, IN_PROCESS, RECEIVED } = ORDER_STATUS_STAGES;
+const { CANCELLED, IN_PROCESS, READY, RECEIVED } = ORDER_STATUS_STAGES;
 
 /** Asks whether an order can still be changed, and says why not. */
 @Injectable({ providedIn: 'root' })
@@ -48,7 +48,7 @@ export function refusalOf(order: Order): { title: string; content: string } {
     return { title: 'This is a canceled order.', content: 'Your order can no longer be changed' };
   }
   const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-  const before = isPickAndGo ? 'This is a pick and go order' : '';
+  if (isPickAndGo && !isOrderInStatuses(order, READY)) return { title: 'This is a pick and go order', content: '' };
   const isBegun = !isOrderInStatuses(order, RECEIVED);
-  return { title: isBegun ? 'We have finished collecting your original order.' : before, content: '' };
+  return { title: isBegun ? 'We have finished collecting your original order.' : '', content: '' };
 }
