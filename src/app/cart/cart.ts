@@ -123,7 +123,9 @@ export class Cart {
     return this.sync.isInStep;
   }
 
+  /** Sends the changes in a moment, together with those that follow. */
   readonly save = (options?: SaveOptions) => this.sync.save(options);
+  /** Sends them now. Without any it asks for the cart as the server has it. */
   readonly init = (options?: SendOptions) => this.sync.init(options);
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
@@ -150,13 +152,13 @@ export class Cart {
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
-  /** The date at which the server prices the cart; nothing ends it. */
+  /** The server prices the cart for that date; without one, for today. */
   setTimeTravel(value?: Partial<TimeTravel> | null): void {
     const { timeTravel } = this.server;
     this.server.timeTravel = value ? ({ ...timeTravel, ...value } as TimeTravel) : undefined;
   }
 
-  /** Adds a line, or its quantity to the line of the same product. Nothing when the cart is emptied first. */
+  /** Adds a line, or its quantity to the line of the same product. Answers none if the cart was emptied meanwhile. */
   async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
     const { source } = line;
     const [added] = await this.add([{ line, soldBy }], options, { source });
@@ -203,14 +205,14 @@ export class Cart {
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
   }
 
-  /** A replacement comes in the amount of what it replaces; nothing for other products. */
+  /** A replacement comes in the amount of what it replaces; undefined for other products. */
   replacedAmount(product: Product): number | undefined {
     const { oosProduct: missing } = product;
     const line = missing && (this.replacedLine(missing) ?? { product: missing, ...missing.wanted });
     return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
-  /** Adds the line that charges for delivery, or one more; nothing while one is on its way into the cart. */
+  /** Adds the line that charges for delivery, or one more, unless one is on its way into the cart. */
   addDeliveryFeeLineIfNeeded(): void {
     const area = this.chosen.getBranchArea();
     const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
@@ -337,7 +339,7 @@ export class Cart {
   /** The same for several, which analytics isn't told. Settles when the server knows. */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
-    this.server.delete(lines.filter(line => !marked.includes(line)));
+    this.server.takeOut(lines.filter(line => !marked.includes(line)));
     this.held.mark(marked);
     return this.save({ affectedLines: marked });
   }

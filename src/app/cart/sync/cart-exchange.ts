@@ -42,6 +42,7 @@ export class CartExchange {
   cartId?: number;
   /** The order that the cart edits. */
   editOrderId: number | null = null;
+  /** That order has been read. Else its lines can't be told from the shopper's own, and all go when the edit ends. */
   private isOrderKnown = false;
   /** When the server prices the cart for. */
   timeTravel?: TimeTravel;
@@ -116,7 +117,7 @@ export class CartExchange {
     }
     this.changes.noteRead(!!this.cartId);
     if (inactiveLines.length) {
-      this.delete(inactiveLines.map(line => this.held.byKey[serverKey(line)]).filter(Boolean));
+      this.takeOut(inactiveLines.map(line => this.held.byKey[serverKey(line)]).filter(Boolean));
       const lines = inactiveLines
         .filter(line => !line.isTipLine)
         .map(({ retailerProductId: productId, text: name, product, isCase, isPseudo }) => {
@@ -127,8 +128,8 @@ export class CartExchange {
     this.held.addUp(locals);
   }
 
-  /** Takes lines out for good, here and with the next request at the server. */
-  delete(lines: CartLine[]): void {
+  /** Takes lines out for good: here at once, at the server with the next request. */
+  takeOut(lines: CartLine[]): void {
     this.changes.noteDeleted(lines);
     this.held.delete(lines);
   }
@@ -169,7 +170,7 @@ export class CartExchange {
     this.tipsWasRemoved = cart.tipsWasRemoved;
   }
 
-  /** The order has been read: who did that knows what of the cart is the shopper's own, should the edit end elsewhere. */
+  /** To be called once the order has been read. */
   beginEdit(orderId: number): void {
     this.isOrderKnown = this.changes.isForOrder = true;
     this.setEditOrder(orderId);

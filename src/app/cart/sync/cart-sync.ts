@@ -22,7 +22,8 @@ const MANY = 3;
 
 /**
  * Keeps the lines in step with the server's cart: says when it is asked, and what comes of failures. One request at a
- * time; changes made meanwhile wait. Whoever changes lines says so by `save`, and by `delete` what has left.
+ * time; changes made meanwhile wait. Whoever changes lines says so by `save`, and takes them out by `takeOut` of
+ * `CartExchange`.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSync {
@@ -116,7 +117,7 @@ export class CartSync {
     return saved.result.promise;
   }
 
-  /** Sends at once, or as soon as the request under way is answered, with what was to be sent in a moment. */
+  /** Sends now, or once the request under way is answered, what `save` would send in a moment. Else asks for the cart. */
   init(options?: SendOptions): Promise<ServerCartAnswer> {
     const { saved } = this;
     clearTimeout(this.sendTimer);
@@ -148,7 +149,7 @@ export class CartSync {
   /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
     this.timesEmptied++;
-    this.server.delete(this.held.all);
+    this.server.takeOut(this.held.all);
     this.changes.noteEmptied();
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.forget();
