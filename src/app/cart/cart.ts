@@ -1,5 +1,4 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
 import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
@@ -9,9 +8,7 @@ import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { roundCurrency } from '../frame/filters/currency';
 import { insist, insistAloud } from '../frame/later';
-import { Orders } from '../orders/orders';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
 import { CartExchange } from './sync/cart-exchange';
@@ -23,7 +20,6 @@ import { AddOptions } from './events';
 import { HeavyPackages } from './heavy-packages';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
 import { cleanQuantity, isActiveProductLine, isExpress, keyByLine, quantityInterval } from './line';
-import { orderTotal } from './order-total';
 import type { OrderedCart } from './ordered-cart';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
@@ -58,7 +54,6 @@ export class Cart {
   private readonly heavy = inject(HeavyPackages);
   private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
-  private readonly state = inject(StateService);
   private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
 
@@ -262,26 +257,11 @@ export class Cart {
     }
   }
 
-  /** What the shopper may spend on credit in this cart. An order in edit has taken its part already. */
-  get remainingCredit(): number | undefined {
-    const { creditCustomerRemainingSum: left } = this.user;
-    if (typeof left !== 'number') return undefined;
-    return roundCurrency(left + (this.injector.get(Orders).orderInEdit?.totalAmount ?? 0));
-  }
-
   /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.user.isCreditCustomer) return false;
-    const cartTotal = withFees ? orderTotal(this.total) : this.total.finalPriceForView;
-    await this.user.getUserSettings(true).catch(() => undefined);
-    const { remainingCredit } = this;
-    if (remainingCredit === undefined || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
-    const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
-    this.mDesign.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(
-      isRead => isRead && stateName && this.state.go(stateName),
-      () => undefined,
-    );
-    return true;
+    const { Credit } = await insistAloud(this.injector, () => import('./credit'));
+    return this.injector.get(Credit).isExceeded(withFees, stateName);
   }
 
   /** The product's line in the cart, counting cases or units as the shopper chose on the tile. */

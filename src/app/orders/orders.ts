@@ -77,7 +77,7 @@ export class Orders {
     this.events.on('logout', () => (this.lastOrder = this.barcode = null));
   }
 
-  /** The placed order that the cart edits. */
+  /** The placed order that the cart edits. All but the edit itself ask for it here. */
   get orderInEdit(): Order | null {
     return this.edit.order;
   }

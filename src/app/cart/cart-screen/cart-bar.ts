@@ -12,6 +12,7 @@ import { Cart } from '../cart';
 import { CartChecks } from '../cart-checks';
 import { CartSync } from '../sync/cart-sync';
 import { CartUnreachable } from '../cart-unreachable';
+import { Credit } from '../credit';
 import { feeIncluded, priceWithFee } from '../shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
@@ -30,6 +31,7 @@ export class CartBar {
   protected readonly cart = inject(Cart);
   protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
+  protected readonly credit = inject(Credit);
   protected readonly orders = inject(Orders);
   protected readonly sync = inject(CartSync);
   protected readonly user = inject(User);

@@ -58,8 +58,8 @@ async function press({
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: OrderEdit, useValue: { order: orderInEdit, catchUp: async () => false, end } },
-      { provide: Orders, useValue: { getOrderDetails } },
+      { provide: OrderEdit, useValue: { catchUp: async () => false, end } },
+      { provide: Orders, useValue: { orderInEdit, getOrderDetails } },
       { provide: SlotChange, useValue: {} },
     ],
   });

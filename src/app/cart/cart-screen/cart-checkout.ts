@@ -126,7 +126,8 @@ export class CartCheckout {
 
   private async mayStart(): Promise<boolean> {
     if ((await this.edit.catchUp()) || !(await this.fitsExpress())) return false;
-    if (this.edit.order) return this.holdsAtDelivery(this.edit.order);
+    const { orderInEdit } = this.orders;
+    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
     return (await this.isKnown()) && this.isAllTaken();
   }
 
@@ -196,16 +197,16 @@ export class CartCheckout {
    * where what the slot doesn't allow is settled already.
    */
   async goOn(change?: SlotUpdate): Promise<void> {
-    const { cart, edit, events, orders, terms } = this;
+    const { cart, events, orders, terms } = this;
     if (cart.checkHeavyLimitBeforeAddLines([]) || (await this.stay(cart.checkUserCreditLimited()))) return;
     if (!change) await this.dropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
     await this.stay(this.checkMinimum());
-    if (!edit.order) return void this.state.go('app.cart.checkout');
+    if (!orders.orderInEdit) return void this.state.go('app.cart.checkout');
 
-    const { id, cartId } = edit.order;
+    const { id, cartId } = orders.orderInEdit;
     const order = await this.stay(orders.getOrderDetails(id));
     // With this cart it was updated here, and the answer was lost.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
@@ -276,7 +277,7 @@ export class CartCheckout {
   /** The store has begun with the order, which can't be edited any more then. */
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
-    if (isChangeable || order.id !== this.edit.order?.id) return;
+    if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
     await this.design.alert({ ...refusalOf(order), buttonText: 'Cancel update', clickOutsideToClose: false });
     // However it closed: what stays in the cart would be ordered a second time.
     await this.edit.end('tooLate');
