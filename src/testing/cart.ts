@@ -59,10 +59,6 @@ export function createCart({
   const user = {
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
   };
-  const replacements = {
-    getReplacementSuggestions: vi.fn(async (_ids: number[], _not: number[]): Promise<unknown> => []),
-    updateReplacementSuggestions: vi.fn(async (_taken: unknown) => undefined),
-  };
   const state = { go: vi.fn(async (_name: string, _params?: object) => undefined), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
   const findOrder = vi.fn(async (_cartId: number): Promise<unknown> => undefined);
@@ -85,7 +81,6 @@ export function createCart({
       { provide: MAY_JOIN_EDIT, useValue: mayJoinEdit },
       { provide: Api, useValue: { request } },
       { provide: MDesign, useValue: { dialog, alert, confirm: dialog } },
-      { provide: Replacements, useValue: replacements },
       { provide: Session, useValue: session },
       { provide: User, useValue: user },
       { provide: StateService, useValue: state },
@@ -94,6 +89,11 @@ export function createCart({
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
     ],
   });
+  const asked = TestBed.inject(Replacements);
+  const replacements = {
+    getReplacementSuggestions: vi.spyOn(asked, 'getReplacementSuggestions').mockResolvedValue([]),
+    updateReplacementSuggestions: vi.spyOn(asked, 'updateReplacementSuggestions').mockResolvedValue(undefined),
+  };
   const events = TestBed.inject(Events);
   const told: [string, unknown][] = [];
   const { emit } = events;

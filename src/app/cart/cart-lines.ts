@@ -62,6 +62,11 @@ export class CartLines {
     return this.all.filter(line => !line.removed);
   }
 
+  /** The product's line, counting cases or units as the shopper chose on the tile. */
+  getProductLine(product: Product): CartLine | undefined {
+    return product.isCaseMode ? product.caseLine : product.singleLine;
+  }
+
   /** Lets a line in, or adds its quantity to the one with the same key. */
   put(incoming: NewLine, locals: CartLocals, { soldBy, before = 0 }: PutOptions = {}): CartLine {
     const key = keyByLine(incoming);

@@ -1,5 +1,4 @@
 import { createCart, product } from '../../testing/cart';
-import { CouponCode } from './coupon-code';
 import { CART_LINE_TYPES } from './enums';
 import { isProduct } from './line';
 import { Orders } from '../orders/orders';
@@ -218,17 +217,4 @@ it('what the shopper described stays under its category after a reload', async (
   await vi.waitFor(() => expect(cart.getLines()).toHaveLength(1));
   expect(Object.keys(cart.sortCartByCategories(cart.lines))).toEqual(['30']);
   localStorage.clear();
-});
-
-it.each([
-  ['refused', { statusCode: 404 }, 'Invalid coupon code', true],
-  ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
-  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
-  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', false],
-])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {
-  const { cart, dialog } = createCart({
-    providers: [{ provide: CouponCode, useValue: { find: () => Promise.reject(failure) } }],
-  });
-  expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([isDone, false]);
-  expect(dialog.mock.calls).toEqual([[text]]);
 });

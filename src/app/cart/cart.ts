@@ -2,9 +2,8 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
 import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
-import { isOutage, whatFailed } from '../frame/api/outage';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
-import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split } from './stock';
+import type { Stocked } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
@@ -24,7 +23,6 @@ import type { OrderedCart } from './ordered-cart';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
 import { Replacements } from './replacements';
-import { sameAmount } from './same-amount';
 import { takeOldLines } from './sync/stored-cart';
 import type {
   CartLine,
@@ -127,6 +125,7 @@ export class Cart {
   readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);
   readonly disableLoyalty = (flag?: boolean) => this.sync.disableLoyalty(flag);
   readonly getLines = () => this.held.getLines();
+  readonly getProductLine = (product: Product) => this.held.getProductLine(product);
   readonly getProduct = (product: Product) => this.held.getProduct(product);
   readonly getProducts = (items?: (Product | { product: Product })[]) => this.held.getProducts(items);
   /** For products that a screen begins to show: also finds what there is in place of those that are out of stock. */
@@ -196,15 +195,8 @@ export class Cart {
     }
     const { source, componentType, componentPosition } = options;
     const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
-    const quantity = this.replacedAmount(product);
+    const quantity = this.replacements.amountOf(product);
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
-  }
-
-  /** A replacement comes in the amount of what it replaces; undefined for other products. */
-  replacedAmount(product: Product): number | undefined {
-    const { oosProduct: missing } = product;
-    const line = missing && (this.replacedLine(missing) ?? { product: missing, ...missing.wanted });
-    return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
   /** Adds the line that charges for delivery, or one more, unless one is on its way into the cart. */
@@ -228,30 +220,14 @@ export class Cart {
     if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
   }
 
-  /**
-   * Adds the coupon of a typed code, and says so when there is none. Answers whether the code is done with: one that
-   * nobody could look up may be a good one.
-   */
+  /** Adds the coupon of a typed code. Answers whether the code is done with. */
   async addCoupon(typed = '', source = 'Coupon'): Promise<boolean> {
     const code = typed.trim();
     if (!code || this.isAddingCoupon) return false;
     this.isAddingCoupon = true;
-    const { timesEmptied } = this.sync;
     try {
       const { CouponCode } = await insist(() => import('./coupon-code'));
-      const product = await this.injector.get(CouponCode).find(code);
-      if (timesEmptied !== this.sync.timesEmptied) return true;
-      const { isCouponPriceZero } = this.config.retailer!;
-      const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
-      if (this.checkHeavyLimitBeforeAddLine(line)) return true;
-      this.bringFee();
-      await this.addLine(line, null, { source });
-      return true;
-    } catch (failure) {
-      // A TypeError: what looks for the coupon couldn't be fetched.
-      const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
-      await this.mDesign.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
-      return !isUnknown;
+      return await this.injector.get(CouponCode).add(code, source);
     } finally {
       this.isAddingCoupon = false;
     }
@@ -262,11 +238,6 @@ export class Cart {
     if (!this.user.isCreditCustomer) return false;
     const { Credit } = await insistAloud(this.injector, () => import('./credit'));
     return this.injector.get(Credit).isExceeded(withFees, stateName);
-  }
-
-  /** The product's line in the cart, counting cases or units as the shopper chose on the tile. */
-  getProductLine(product: Product): CartLine | undefined {
-    return product.isCaseMode ? product.caseLine : product.singleLine;
   }
 
   /** Takes in the quantity that was set on a line; at 0 it leaves the cart, and one that was removed is back. */
@@ -416,34 +387,6 @@ export class Cart {
     this.irreSalesData = data;
   }
 
-  /** Fetches what the shopper may take in place of products that are out of stock. */
-  async setCartLineReplacements(entries: Record<string, Stocked> | Stocked[]): Promise<void> {
-    const missing = Object.values(entries).filter(isEligibleForReplacementSuggestions);
-    if (!missing.length) return;
-    const products = new Map(missing.map(({ product }) => [product!.id, product!]));
-    const inCart = Object.values(this.lines).map(({ product }) => product.id);
-    const answer = this.replacements.getReplacementSuggestions(
-      [...products.keys()] as number[],
-      inCart.filter(id => typeof id === 'number'),
-    );
-    const found = new Map((await answer.catch(() => []))?.map(({ id, suggestions }) => [id, suggestions]));
-    for (const { product } of missing) {
-      const suggestions = found.get(product!.id as number) ?? [];
-      if (suggestions[0]?.id) product!._suggestions = suggestions;
-      else delete product!._suggestions;
-    }
-  }
-
-  /** Offers what there is in place of a product that is out of stock, or of a line of it. `skip` does nothing. */
-  showSuggestionsDialog(missing: Stocked | Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
-    const [{ quantity, soldBy, isCase } = {}, product] = split(missing);
-    if (skip || !product || !isEnableSuggestion(product)) return undefined;
-    product.wanted = { quantity, soldBy, isCase };
-    event?.stopPropagation();
-    const load = () => import('../catalog/single-product/product-suggestions').then(m => m.ProductSuggestions);
-    return this.mDesign.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
-  }
-
   /** Lets the shopper say what is to be heeded when the line is packed. */
   async comment(line: CartLine, targetEvent?: Event): Promise<void> {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
@@ -455,23 +398,14 @@ export class Cart {
     }
   }
 
+  readonly setCartLineReplacements = (entries: Record<string, Stocked> | Stocked[]) =>
+    this.replacements.setCartLineReplacements(entries);
+  readonly showSuggestionsDialog = (missing: Stocked | Product, event?: Event, skip?: boolean) =>
+    this.replacements.showSuggestionsDialog(missing, event, skip);
+
   /** Takes out the product that was out of stock, once this one, offered in its place, is in the cart. */
   async removeOOS(product: Product): Promise<void> {
-    const { oosProduct } = product;
-    // What was added just now is in the cart then.
-    await this.held.locals();
-    if (!oosProduct || !this.getLines().some(line => line.product.id === product.id)) return;
-    const suggestions = [{ id: product.id as number, approved: true as const }];
-    this.replacements
-      .updateReplacementSuggestions([{ id: oosProduct.id as number, suggestions }])
-      .catch(() => undefined);
-    const line = this.replacedLine(oosProduct);
-    if (!line) return;
-    this.removeLine(line, true);
-    for (const each of [product, ...(oosProduct._suggestions ?? [])]) delete each.oosProduct;
-  }
-
-  private replacedLine(missing: Product): CartLine | undefined {
-    return this.getLines().findLast(each => each.product.id === missing.id) ?? this.getProductLine(missing);
+    const line = await this.replacements.approve(product);
+    if (line) this.removeLine(line, true);
   }
 }

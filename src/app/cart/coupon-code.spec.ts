@@ -1,10 +1,9 @@
-import { TestBed } from '@angular/core/testing';
 import { UIRouterGlobals } from '@uirouter/angular';
+import { createCart, product } from '../../testing/cart';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
-import { Api } from '../frame/api/api';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
-import { CouponCode, isPersonalCode } from './coupon-code';
+import { isPersonalCode } from './coupon-code';
 
 it.each([
   ['AB-12345678', true],
@@ -15,25 +14,36 @@ it.each([
   ['COFFEE25', false],
 ])('%s was made for one shopper: %s', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
 
+/** A cart whose requests for coupons are answered so. */
+const cartWith = (find: (code?: string) => Promise<unknown>) =>
+  createCart({
+    answer: async ({ url, data }) =>
+      /carts/.test(url) ? {} : ((await find(Object(data).uniqueCode)) as Record<string, never>),
+    providers: [
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
+      ...[LoginDialog, QvDialogUrlManager, UIRouterGlobals].map(provide => ({ provide, useValue: {} })),
+    ],
+  });
+
 it.each([
-  ['refused', 404, 'fed-1234abcd'],
-  ['lost', 0, undefined],
+  ['refused', 404, ['90']],
+  ['lost', 0, []],
 ])(
   'a personal code in other capitals than it is printed in, whose first request is %s',
   async (_, statusCode, found) => {
-    const request = vi.fn(async ({ data: { uniqueCode } }: { data: { uniqueCode: string } }) =>
-      uniqueCode === 'fed-1234abcd' ? [uniqueCode] : Promise.reject({ statusCode }),
-    );
-    TestBed.configureTestingModule({
-      providers: [
-        { provide: Api, useValue: { request } },
-        { provide: LoginDialog, useValue: {} },
-        { provide: QvDialogUrlManager, useValue: {} },
-        { provide: UIRouterGlobals, useValue: {} },
-        { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
-      ],
-    });
-    const coupon = TestBed.inject(CouponCode).find('Fed-1234abcd');
-    expect(await coupon.catch(() => undefined)).toBe(found);
+    const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
+    expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length > 0);
+    expect(Object.keys(cart.lines)).toEqual(found);
   },
 );
+
+it.each([
+  ['refused', { statusCode: 404 }, 'Invalid coupon code', true],
+  ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
+  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
+  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', false],
+])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {
+  const { cart, dialog } = cartWith(() => Promise.reject(failure));
+  expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([isDone, false]);
+  expect(dialog.mock.calls).toEqual([[text]]);
+});

@@ -3,9 +3,14 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
-import { isOutage } from '../frame/api/outage';
+import { isOutage, whatFailed } from '../frame/api/outage';
+import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import type { Product } from '../product/product';
+import { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
+import { CartSync } from './sync/cart-sync';
 
 /** Made for one shopper: something, a dash, and eight signs. */
 export function isPersonalCode(code: string): boolean {
@@ -13,17 +18,44 @@ export function isPersonalCode(code: string): boolean {
   return !!first && second?.length === 8;
 }
 
-/** Finds the coupon of a typed code. */
+/** Puts the coupon of a typed code into the cart. */
 @Injectable({ providedIn: 'root' })
 export class CouponCode {
   private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
   private readonly globals = inject(UIRouterGlobals);
   private readonly loginDialog = inject(LoginDialog);
   private readonly session = inject(Session);
+  private readonly sync = inject(CartSync);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
+  /**
+   * Says so when there is none. Answers whether the code is done with: one that nobody could look up may be a good one.
+   */
+  async add(code: string, source: string): Promise<boolean> {
+    const { cart, design, sync } = this;
+    const { timesEmptied } = sync;
+    try {
+      const product = await this.find(code);
+      if (timesEmptied !== sync.timesEmptied) return true;
+      const { isCouponPriceZero } = this.config.retailer!;
+      const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
+      if (cart.checkHeavyLimitBeforeAddLine(line)) return true;
+      cart.bringFee();
+      await cart.addLine(line, null, { source });
+      return true;
+    } catch (failure) {
+      // A TypeError: the login, which a personal code may need, couldn't be fetched.
+      const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
+      await design.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
+      return !isUnknown;
+    }
+  }
+
   /** Fails when there is no such coupon, or none for this shopper. */
-  async find(code: string): Promise<Product> {
+  private async find(code: string): Promise<Product> {
     // The back end knows a code only as it is printed, and phones write capitals as they please.
     for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {
       const coupon = isPersonalCode(each) ? await this.connect(each) : await this.search(each);

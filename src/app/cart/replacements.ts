@@ -3,7 +3,12 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
+import { MDesign } from '../frame/dialogs/m-design';
 import type { Product } from '../product/product';
+import { CartLines } from './cart-lines';
+import { sameAmount } from './same-amount';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split } from './stock';
+import type { CartLine } from './types';
 
 /** Products offered in place of one that is out of stock. */
 export interface ReplacementSuggestion<P> {
@@ -17,6 +22,8 @@ export class Replacements {
   private readonly api = inject(Api);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
+  private readonly held = inject(CartLines);
   private readonly session = inject(Session);
 
   getReplacementSuggestions(
@@ -43,6 +50,58 @@ export class Replacements {
         product._suggestions = suggestions;
       }
     }
+  }
+
+  /** Fetches what there is in place of those products of lines that are out of stock. */
+  async setCartLineReplacements(entries: Record<string, Stocked> | Stocked[]): Promise<void> {
+    const missing = Object.values(entries).filter(isEligibleForReplacementSuggestions);
+    if (!missing.length) return;
+    const products = new Map(missing.map(({ product }) => [product!.id, product!]));
+    const inCart = this.held.all.map(({ product }) => product.id);
+    const answer = this.getReplacementSuggestions(
+      [...products.keys()] as number[],
+      inCart.filter(id => typeof id === 'number'),
+    );
+    const found = new Map((await answer.catch(() => []))?.map(({ id, suggestions }) => [id, suggestions]));
+    for (const { product } of missing) {
+      const suggestions = found.get(product!.id as number) ?? [];
+      if (suggestions[0]?.id) product!._suggestions = suggestions;
+      else delete product!._suggestions;
+    }
+  }
+
+  /** Offers what there is in place of a product that is out of stock, or of a line of it. `skip` does nothing. */
+  showSuggestionsDialog(missing: Stocked | Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
+    const [{ quantity, soldBy, isCase } = {}, product] = split(missing);
+    if (skip || !product || !isEnableSuggestion(product)) return undefined;
+    product.wanted = { quantity, soldBy, isCase };
+    event?.stopPropagation();
+    const load = () => import('../catalog/single-product/product-suggestions').then(m => m.ProductSuggestions);
+    return this.design.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
+  }
+
+  /** A replacement comes in the amount of what it replaces; undefined for other products. */
+  amountOf(product: Product): number | undefined {
+    const { oosProduct: missing } = product;
+    const line = missing && (this.lineOf(missing) ?? { product: missing, ...missing.wanted });
+    return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
+  }
+
+  /** Records that the shopper took this product, if it is in the cart. Answers the line that it replaces. */
+  async approve(product: Product): Promise<CartLine | undefined> {
+    const { oosProduct: missing } = product;
+    // What was added just now is in the cart then.
+    await this.held.locals();
+    if (!missing || !this.held.getLines().some(line => line.product.id === product.id)) return undefined;
+    const suggestions = [{ id: product.id as number, approved: true as const }];
+    this.updateReplacementSuggestions([{ id: missing.id as number, suggestions }]).catch(() => undefined);
+    const line = this.lineOf(missing);
+    if (line) for (const each of [product, ...(missing._suggestions ?? [])]) delete each.oosProduct;
+    return line;
+  }
+
+  private lineOf(missing: Product): CartLine | undefined {
+    return this.held.getLines().findLast(each => each.product.id === missing.id) ?? this.held.getProductLine(missing);
   }
 
   private async request<T>(

@@ -35,6 +35,7 @@ import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
 import { specialEnd, specialName } from '../../product/special-texts';
 import { OutOfStock } from '../../cart/out-of-stock';
+import { Replacements } from '../../cart/replacements';
 import { isEnableSuggestion, isShowOutOfStock } from '../../cart/stock';
 import { Tree } from '../categories/tree';
 import { sortedPictures } from './pictures';
@@ -82,6 +83,7 @@ export class ProductPage implements OnInit {
   private readonly events = inject(Events);
   private readonly productDialog = inject(ProductDialog);
   private readonly products = inject(Products);
+  private readonly replacements = inject(Replacements);
   private readonly similarProducts = inject(SimilarProductsFinder);
   private readonly tree = inject(Tree);
   protected readonly config = inject(Config);
@@ -266,7 +268,7 @@ export class ProductPage implements OnInit {
     const line = {
       product,
       isCase: product.isCaseMode,
-      quantity: this.isPack ? product.branch?.packQuantity : this.cart.replacedAmount(product),
+      quantity: this.isPack ? product.branch?.packQuantity : this.replacements.amountOf(product),
       ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;

@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { TransitionService } from '@uirouter/angular';
 import { createCart, product } from '../../../../testing/cart';
-import { Replacements } from '../../../cart/replacements';
 import { Api } from '../../../frame/api/api';
 import { TagClauses } from '../../filters/tag-clauses';
 import { Products } from '../../lists/products';
@@ -15,7 +14,6 @@ it('what was found for a text doesn’t show for the next one, whose answer got 
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Products, useValue: { productsEditContext: () => ({}) } },
-      { provide: Replacements, useValue: { injectSuggestionsForProducts: async () => undefined } },
       { provide: TagClauses, useValue: { parsePermanentProductTags: async (params: object) => params } },
       { provide: TransitionService, useValue: { onStart: () => () => undefined } },
     ],
