@@ -19,13 +19,16 @@ const slot = (id: number, day: number, from: number, to = from + 2) => {
 };
 
 /** An order that comes on the 2nd from 10 to 12, and may be moved until three days after it was placed. */
-async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), timeZoneOffset = 0 } = {}) {
+async function open(
+  times: ReturnType<typeof slot>[],
+  { timePlaced = at(1, 9), timeZoneOffset = 0, listed = [2, 3, 4, 5] } = {},
+) {
   useDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
   const order = {
     ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced },
     ...{ shippingTimeFrom: at(2, 10), shippingTimeTo: at(2, 12) },
   };
-  const days = [2, 3, 4, 5].map(day => ({
+  const days = listed.map(day => ({
     date: at(day, 0),
     times: times.filter(({ newFrom }) => newFrom.startsWith(at(day, 0).slice(0, 10))),
   }));
@@ -52,7 +55,7 @@ async function open(times: ReturnType<typeof slot>[], { timePlaced = at(1, 9), t
     timesSlots: { date: string }[];
     isAbleUpdate: boolean;
   };
-  return { chosen: delivery.slot?.id, isAbleUpdate, days: timesSlots.length };
+  return { chosen: delivery.slot?.id, isAbleUpdate, days: timesSlots.length, fixture };
 }
 
 it.each([
@@ -62,7 +65,13 @@ it.each([
   ['nothing where there is nothing', [], undefined, false],
 ])('begins with %s', async (_name, times, chosen, isAbleUpdate) => {
   // The 5th is too late.
-  expect(await open(times)).toEqual({ chosen, isAbleUpdate, days: 3 });
+  expect(await open(times)).toMatchObject({ chosen, isAbleUpdate, days: 3 });
+});
+
+it('says so when there is no day to choose from', async () => {
+  const { fixture } = await open([], { listed: [] });
+  fixture.detectChanges();
+  expect((fixture.nativeElement as HTMLElement).textContent).toContain('No available slots');
 });
 
 it.each([

@@ -43,7 +43,8 @@ export class EditOrderTimeslotCtrl implements OnInit {
   private readonly times = inject(QvDeliveryTimesService);
 
   protected order?: Order;
-  protected timesSlots: SlotDay[] = [];
+  /** The days to choose from; none until they are known. */
+  protected timesSlots?: SlotDay[];
   protected pickingAddress = '';
   protected hasFailed = false;
   protected problem = '';
@@ -76,7 +77,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
       const area = areas.find(each => each.id === this.order!.branchAreaId);
       this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
     } catch {
-      this.hasFailed = !this.timesSlots.length;
+      this.hasFailed = !this.timesSlots;
     }
   }
 
@@ -95,7 +96,7 @@ export class EditOrderTimeslotCtrl implements OnInit {
   protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
     const order = this.order!;
     const limitDate = onShopClock(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
-    const last = this.timesSlots.at(-1)?.date;
+    const last = this.timesSlots?.at(-1)?.date;
     const startDate = scroll ? this.dayAfter(last) : undefined;
     if (scroll && (this.getDeliveryTimeInProgress || startDate! > limitDate)) return;
     this.getDeliveryTimeInProgress = true;
@@ -106,9 +107,9 @@ export class EditOrderTimeslotCtrl implements OnInit {
       const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
       this.dialog.delivery.area = area;
       // Where there is no further one, a new list or choice would only have the picker ask for more again.
-      if (!days.length) return;
+      if (scroll && !days.length) return;
       if (!scroll || !this.dialog.delivery.slot) this.choose(days);
-      this.timesSlots = [...this.timesSlots, ...days];
+      this.timesSlots = [...(this.timesSlots ?? []), ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
     }
