@@ -36,7 +36,7 @@ export class DeliveryTimePickerOption {
   }
 
   protected get within(): string {
-    return withinHours(this.slot().timeRange ?? '', !!this.global().isDelivery);
+    return withinHours(this.slot().timeRange, !!this.global().isDelivery);
   }
 
   /** Nothing when the price isn't known, 0 when there is none. */
@@ -60,7 +60,8 @@ export class DeliveryTimePickerOption {
 }
 
 /** How long an express order takes: a duration that is written as a time of day. */
-export function withinHours(timeRange: string, isDelivery: boolean): string {
+export function withinHours(timeRange: string | undefined, isDelivery: boolean): string {
+  if (!timeRange) return '';
   const time = new Date(timeRange);
   const [hours, minutes] = [time.getUTCHours(), time.getUTCMinutes()];
   if (!minutes && hours <= 2) return translate(`${hours} hours${isDelivery ? '' : 'pickup'}`);

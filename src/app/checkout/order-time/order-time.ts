@@ -47,8 +47,7 @@ export class OrderTime {
   }
 
   protected get within(): string {
-    const { timeRange } = this.slot() ?? {};
-    return timeRange ? withinHours(timeRange, this.isDelivery()) : '';
+    return withinHours(this.slot()?.timeRange, this.isDelivery());
   }
 
   protected get icon(): string {

@@ -5,14 +5,21 @@ const NIGHT = '2026-12-31T00:00:00.000Z';
 it.each([
   ['a zip code', { zipCode: 48104 }, { zipCode: '48104' }],
   ['an id', { branchAreaId: '101', foreignId: '007' }, { branchAreaId: 101, foreignId: '007' }],
+  ['a code that looks like an id', { id: '007' }, { id: '007' }],
   ['an id that a number can’t hold', { id: '12345678901234567' }, { id: '12345678901234567' }],
-  ['a sum', { totalAmount: '-6.980' }, { totalAmount: -6.98 }],
+  ['a sum', { totalAmount: '-6.980', balance: '0.00' }, { totalAmount: -6.98, balance: 0 }],
   ['what is no number', { status: 'captcha_required' }, { status: 'captcha_required' }],
   ['null', { city: null, areas: [1, null] }, { areas: [1, null] }],
   ['a day', { endDate: '2026-12-31' }, { endDate: NIGHT }],
   ['a date of a database', { endDate: '2026-12-31 00:00:00' }, { endDate: NIGHT }],
   ['a date with its zone', { endDate: '2026-12-31T02:00:00+02:00' }, { endDate: NIGHT }],
-  ['no date', { startDate: '0000-00-00 00:00:00', endDate: '31/12/2026' }, {}],
+  [
+    'a zone without a colon',
+    { start: '2026-12-31T02:00:00+0200', end: '2026-12-30 19:00:00-05' },
+    { start: NIGHT, end: NIGHT },
+  ],
+  ['a time of day', { timeRange: '02:30:00' }, { timeRange: '1970-01-01T02:30:00.000Z' }],
+  ['no date', { startDate: '0000-00-00 00:00:00', endDate: '31/12/2026', date: '' }, {}],
   [
     'lists that are left out',
     { cart: { id: 1 }, tickets: [{}] },

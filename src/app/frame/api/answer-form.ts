@@ -36,11 +36,14 @@ const NUMBERS = [
   ...['totalAmount', 'totalTax', 'deliveryFee', 'overallCharged', 'amountCharged', 'initialCheckoutCharge'],
   ...['ebtSnapTaxSaved', 'ebtWeightDeposit', 'preAuthAmount', 'initialAmount'],
   ...['originalPrice', 'originalTotalPrice', 'priceIncludeTare', 'weightIncludeTare'],
+  ...['preCheckoutTimeFrom', 'preCheckoutTimeTo', 'deliveryTimePrice', 'deliveryAreaPrice', 'deliveryMinimumCost'],
+  ...['retailerProductPrice', 'balance', 'fsBalance', 'cbBalance', 'fsBalanceUpdated', 'cbBalanceUpdated', 'points'],
+  ...['personalMinOrderLimit', 'creditCustomerRemainingSum'],
 ];
 
 const DATES = [
   ...['date', 'startDate', 'endDate', 'couponEndDate', 'activeStartDate', 'activeEndDate', 'start', 'end'],
-  ...['from', 'to', 'fromDisplay', 'newFrom', 'newTo', 'timeRange', 'preCheckoutTimeFrom', 'preCheckoutTimeTo'],
+  ...['from', 'to', 'fromDisplay', 'newFrom', 'newTo', 'timeRange'],
   ...['timePlaced', 'shippingTimeFrom', 'shippingTimeTo', 'shippingTimeFromDisplay'],
   ...['dateOfBirth', 'creationDate', 'createdDate', 'dbDate', 'policyApprovalTime', 'verificationCodeExpiration'],
   ...['loyaltyClubExpiration', 'ActivityDate', 'dataEffectiveTime'],
@@ -118,17 +121,17 @@ function asText(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
 }
 
-/** Longer ones would lose digits. */
+/** Longer ones would lose digits, and a code its zeros in front. */
 function asNumber(value: unknown): unknown {
-  return typeof value === 'string' && /^-?\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;
+  return typeof value === 'string' && /^-?(?!0\d)\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;
 }
 
-/** One without a zone is the retailer's wall clock, which is written as UTC. */
+/** One without a zone is the retailer's wall clock, which is written as UTC. A time of day may stand alone. */
 function asDate(value: unknown): unknown {
   if (typeof value !== 'string') return value;
-  const [, day, time = '00:00', zone = 'Z'] = DATE.exec(value) ?? [];
-  const moment = Date.parse(`${day}T${time}${zone}`);
+  const [text, day = '1970-01-01', time = '00:00', hours, minutes = '00'] = DATE.exec(value) ?? [];
+  const moment = text ? Date.parse(`${day}T${time}${hours ? `${hours}:${minutes}` : 'Z'}`) : NaN;
   return isNaN(moment) ? undefined : new Date(moment).toISOString();
 }
 
-const DATE = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)\s?(Z|[+-]\d\d:\d\d)?)?$/;
+const DATE = /^(\d{4}-\d\d-\d\d)?(?:(?:^|[T ])(\d\d:\d\d(?::\d\d(?:\.\d+)?)?)\s?(?:Z|([+-]\d\d):?(\d\d)?)?)?$/;

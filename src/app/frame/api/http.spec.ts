@@ -19,6 +19,11 @@ it('repeats the name for a list, writes a record as JSON and leaves out what is 
   );
 });
 
+it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('takes %s as the word that it is', async text => {
+  answering(text);
+  expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
+});
+
 it('gives the same request a copy of the kept answer', async () => {
   const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
   const http = TestBed.inject(Http);

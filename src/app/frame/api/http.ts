@@ -30,8 +30,8 @@ export interface HttpAnswer<T = unknown> {
   config: HttpOptions;
 }
 
-/** Some answers are no JSON but "pong", a code or "OK". */
-const IS_WORD = /^[\w-]+$/;
+/** Some answers are no JSON but "pong", "OK" or a code, which may have other signs than letters and digits. */
+const IS_WORD = /^[^\s<>{}[\]"]+$/;
 
 /** Sends requests as they are. What goes to the back end goes through `Api`. */
 @Injectable({ providedIn: 'root' })
@@ -90,11 +90,14 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
  * an answer that was cut off.
  */
 function parsed(text: string, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
-  if (!text.trim()) return null;
+  const word = text.trim();
+  if (!word) return null;
   try {
-    return inForm(JSON.parse(text), url);
+    const value: unknown = JSON.parse(word);
+    // A code of many digits isn't meant as a number, which would round it.
+    return typeof value === 'number' && String(value) !== word ? word : inForm(value, url);
   } catch (error) {
-    if (isSuccess && !IS_WORD.test(text)) throw error;
-    return text;
+    if (isSuccess && !IS_WORD.test(word)) throw error;
+    return word;
   }
 }
