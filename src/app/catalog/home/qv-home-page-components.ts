@@ -88,7 +88,8 @@ export class QvHomePageComponents {
       // The screen itself offers to try again.
       { fireAndForgot: true },
     );
-    this.total = total;
+    // Whatever the total says, or if it is left out: nothing more is coming.
+    this.total = components.length ? total : from;
     components.forEach((component, at) => (this.fetched[from + at] = component));
   }
 }

@@ -95,6 +95,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     const length = this.add(page);
     this.listed?.(page, before);
     this.received += length;
+    if (!length) this.total = this.received;
     this.ended = !length || (this.endsAtTotal && this.received >= page.total);
   }
 
