@@ -49,6 +49,12 @@ describe('the components of the home screen', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
+  it('end with an empty page, though it has no total', async () => {
+    const cursor = start(() => ({ components: [] })).service.scroll();
+    await cursor.next();
+    expect(cursor.ended).toBe(true);
+  });
+
   it('are not lost when a page fails', async () => {
     let fails = true;
     const { service } = start(() => {

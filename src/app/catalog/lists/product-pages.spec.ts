@@ -60,6 +60,13 @@ it('grows page by page until an answer is empty', async () => {
   expect(pages.isEmpty).toBe(false);
 });
 
+it('is empty when nothing comes, whatever the total says', async () => {
+  const { pages, answer } = setUp();
+  void pages.start();
+  await answer([]);
+  expect(pages.isEmpty).toBe(true);
+});
+
 it('lets no answer from before a change into the new list', async () => {
   const { pages, asked, answer, ids } = setUp();
   const listed = (pages.listed = vi.fn());
