@@ -1,15 +1,11 @@
-import { Component, inject, input, output } from '@angular/core';
-import { StateRegistry } from '@uirouter/angular';
+import { Component, input, output } from '@angular/core';
 import { IMAGES_PATHS } from '../frame/images';
-import type { Screen } from '../frame/routing/screen';
-
-const PROCESS = 'app.cart.checkout.process.';
 
 /** One numbered circle of the checkout's step bar, with its name below it, or a connector between two. */
 @Component({
   selector: 'checkout-view-indicator',
   host: {
-    '[class.active]': 'place === activeIndex()',
+    '[class.active]': 'index() === activeIndex()',
     '[class.passed]': 'isPassed',
     '[class.separator]': '!!separator()',
   },
@@ -18,14 +14,14 @@ const PROCESS = 'app.cart.checkout.process.';
       <button
         type="button"
         [disabled]="!state()"
-        [attr.aria-current]="place === activeIndex() ? 'step' : null"
-        (click)="goToState.emit(PROCESS + state())"
+        [attr.aria-current]="index() === activeIndex() ? 'step' : null"
+        (click)="goToState.emit(state()!)"
       >
         <span class="circle">
           @if (isPassed) {
-            <img [src]="tick" [alt]="place + 1" width="16" height="16" />
+            <img [src]="tick" [alt]="index() + 1" width="16" height="16" />
           } @else {
-            {{ place + 1 }}
+            {{ index() + 1 }}
           }
         </span>
         <span class="name"><ng-content /></span>
@@ -106,25 +102,16 @@ const PROCESS = 'app.cart.checkout.process.';
   `,
 })
 export class CheckoutViewIndicator {
-  private readonly states = inject(StateRegistry);
-  protected readonly PROCESS = PROCESS;
   protected readonly tick = IMAGES_PATHS.CHECKOUT_V_ICON;
 
-  /** The step that it stands for. */
+  /** The screen of the step that it stands for. */
   readonly state = input<string>();
-  readonly index = input<number>();
+  readonly index = input(0);
   readonly activeIndex = input.required<number>();
   readonly separator = input<string>();
-  /** The screen to go to. */
   readonly goToState = output<string>();
 
-  /** Read each time, because the checkout reorders its steps. */
-  protected get place(): number {
-    const step = this.states.get(PROCESS + this.state()) as Screen | null;
-    return this.index() ?? step?.checkoutViewIndex ?? 0;
-  }
-
   protected get isPassed(): boolean {
-    return this.activeIndex() > this.place;
+    return this.activeIndex() > this.index();
   }
 }

@@ -9,15 +9,8 @@ import { states as updateStates } from './update/states';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 
-const step = (name: string, url: string, index: number, load: Screen['load']) =>
-  screen({
-    name: `app.cart.checkout.process.${name}`,
-    url,
-    view: 'checkoutProcess',
-    checkoutViewOriginalIndex: index,
-    checkoutViewIndex: index,
-    load,
-  });
+const step = (name: string, url: string, load: Screen['load']) =>
+  screen({ name: `app.cart.checkout.process.${name}`, url, view: 'checkoutProcess', load });
 
 export const states: Ng2StateDeclaration[] = [
   screen({
@@ -67,11 +60,11 @@ export const states: Ng2StateDeclaration[] = [
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),
   }),
-  step('times', '/times', 0, () => import('./times/times').then(m => m.CheckoutTimesCtrl)),
-  step('address', '/address?addressDetails', 1, () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
-  step('map', '/map?from&defaultLocation', 1.5, () => import('./map/map').then(m => m.CheckoutMapCtrl)),
-  step('payment', '/payment', 2, () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
-  step('summary', '/summary', 3, () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
+  step('address', '/address?addressDetails', () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
+  step('map', '/map?from&defaultLocation', () => import('./map/map').then(m => m.CheckoutMapCtrl)),
+  step('times', '/times', () => import('./times/times').then(m => m.CheckoutTimesCtrl)),
+  step('payment', '/payment', () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
+  step('summary', '/summary', () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
     // Links from elsewhere know it by this spelling.
     name: 'app.pickAngGo',

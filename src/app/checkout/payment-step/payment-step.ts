@@ -40,8 +40,10 @@ export class CheckoutPaymentCtrl {
 
   constructor() {
     const { draft, steps } = this;
-    if (hasTime(draft.timesDetails)) this.start();
-    else void steps.goTo(STEPS.TIMES, { isCorrection: true });
+    if (!hasTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
+    // Only a typed address leads here who buys on credit.
+    else if (steps.isPaymentLast) void steps.goTo(STEPS.SUMMARY, { isCorrection: true });
+    else this.start();
   }
 
   protected readonly load = task(async () => {

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { StateRegistry, StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
+import { StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
@@ -26,7 +26,7 @@ import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { firstReceiptOption, offeredSubstitutions } from '../order-preferences/offered';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
-import { CHECKOUT, PROCESS, STEPS, indexOf } from '../step-order';
+import { CHECKOUT, PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import type { BranchArea } from '../types';
 import { BitCheckout } from '../submission/bit-checkout';
 import { OrderPreparation } from '../submission/order-preparation';
@@ -39,8 +39,7 @@ import { CheckoutDelivery } from './delivery';
 import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
 
-/** The place of the times among the steps. */
-const TIMES_INDEX = 1;
+const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
 
 /** The checkout: its steps one after another, and the button that leads on. */
 @Component({
@@ -70,11 +69,10 @@ export class CheckoutProcessCtrl implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
   private readonly events = inject(Events);
-  private readonly globals = inject(UIRouterGlobals);
+  protected readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
   private readonly state = inject(StateService);
-  private readonly states = inject(StateRegistry);
   protected readonly steps = inject(CheckoutSteps);
   private readonly submission = inject(OrderSubmission);
   private readonly sums = inject(OrderSums);
@@ -144,11 +142,11 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** There is a step before this one, or the choice of the way to deliver. */
   protected get hasBack(): boolean {
-    return this.checkout.hasBeforeState || !!this.steps.position;
+    return this.checkout.hasBeforeState || this.steps.position > 0;
   }
 
   protected readonly back = (): void => {
-    if (this.steps.position) return void this.steps.step?.previousView?.();
+    if (this.steps.position > 0) return void this.steps.step?.previousView?.();
     if (this.draft.isPickAndGo) {
       this.draft.begin();
       this.state.go('app.pickAngGo');
@@ -157,17 +155,19 @@ export class CheckoutProcessCtrl implements OnInit {
     }
   };
 
-  /** What is asked, in its order. */
-  protected get circles(): { state: string; name: string }[] {
-    const first = { state: 'address', name: this.draft.isDelivery ? 'Address' : 'Pickup' };
-    const payment = { state: 'payment', name: 'Payment' };
-    const last = { state: 'summary', name: 'Summary' };
-    return [first, { state: 'times', name: 'Time' }, ...(this.steps.isPaymentLast ? [] : [payment]), last];
+  /** What the steps are called. */
+  protected get names(): Record<string, string | undefined> {
+    return {
+      [STEPS.ADDRESS]: this.draft.isDelivery ? 'Address' : 'Pickup',
+      [STEPS.TIMES]: 'Time',
+      [STEPS.PAYMENT]: 'Payment',
+      [STEPS.SUMMARY]: 'Summary',
+    };
   }
 
   protected get stepName(): string | undefined {
-    const step = this.circles.find(({ state }) => this.globals.current.name === `${PROCESS}.${state}`);
-    return step && translate(step.name);
+    const name = this.names[this.globals.current.name!];
+    return name && translate(name);
   }
 
   /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
@@ -224,7 +224,7 @@ export class CheckoutProcessCtrl implements OnInit {
   private async start(state?: string): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
-    if (this.destroyRef.destroyed || steps.position !== undefined) return;
+    if (this.destroyRef.destroyed || steps.position >= 0) return;
     const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
     await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
   }
@@ -244,9 +244,9 @@ export class CheckoutProcessCtrl implements OnInit {
     this.steps.step = undefined;
     this.isCounted = false;
     if (!name.startsWith(PROCESS)) return;
-    const { position: before = 0 } = this.steps;
-    const position = (this.steps.position = indexOf(this.states, name));
-    if (position === undefined) return;
+    const { position: before } = this.steps;
+    const position = (this.steps.position = checkoutViewIndex(name));
+    if (position < 0) return;
     // The checkout goes on there when the shopper comes back.
     if (name !== STEPS.MAP) this.draft.state = name;
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
@@ -257,7 +257,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** Who comes back after a night doesn't read only once the order is sent, or even paid, that its time has passed. */
   private async renewTimes(): Promise<void> {
     const { delivery, draft, steps } = this;
-    const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position! >= TIMES_INDEX;
+    const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position >= TIMES_INDEX;
     if (!isWanted() || !(await delivery.renewOld(isWanted))) return;
     if (steps.step?.takeNewTimes) steps.step.takeNewTimes();
     else if (!hasTime(draft.timesDetails)) await steps.goTo(STEPS.TIMES);

@@ -4,29 +4,24 @@ import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Root } from '../../frame/root';
-import type { Screen } from '../../frame/routing/screen';
-import { PROCESS, STEPS } from '../step-order';
-import { states } from '../states';
+import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import type { CheckoutStep } from '../types';
 import { CheckoutSteps } from './steps';
 
 const { ADDRESS, TIMES, PAYMENT, SUMMARY, MAP } = STEPS;
 
 /** The checkout on one of its steps. */
-async function on(name: string, validateView?: CheckoutStep['validateView']) {
+async function on(name: string, validateView?: CheckoutStep['validateView'], user = {}) {
   const alert = vi.fn(async () => undefined);
-  const parents = ['app', 'app.cart', 'app.cart.checkout'].map(name => ({ name }));
-  const screens = (states as Screen[])
-    .filter(state => state.name.startsWith(PROCESS))
-    .map(({ name, checkoutViewOriginalIndex }) => ({ name, checkoutViewOriginalIndex }));
+  const names = ['app', 'app.cart', 'app.cart.checkout', PROCESS, ...Object.values(STEPS)];
   TestBed.configureTestingModule({
     providers: [
-      provideUIRouter({ states: [...parents, ...screens] }),
+      provideUIRouter({ states: names.map(name => ({ name })) }),
       CheckoutSteps,
       { provide: Root, useValue: {} },
-      { provide: ShippingTermsPopup, useValue: {} },
+      { provide: ShippingTermsPopup, useValue: { showWithRedirect: async () => undefined } },
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined } },
-      { provide: User, useValue: {} },
+      { provide: User, useValue: user },
     ],
   });
   const state = TestBed.inject(StateService);
@@ -69,4 +64,19 @@ it.each([
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
+});
+
+it.each([
+  ['by card', false, TIMES, 'nextView', PAYMENT],
+  ['by card', false, SUMMARY, 'previousView', PAYMENT],
+  ['on credit', true, TIMES, 'nextView', SUMMARY],
+  ['on credit', true, SUMMARY, 'previousView', TIMES],
+  ['on credit', true, TIMES, 'previousView', ADDRESS],
+] as const)('who buys %s (%s) is led from %s by %s to %s', async (_, isCreditCustomer, from, button, expected) => {
+  const { at, steps } = await on(from, undefined, { isCreditCustomer });
+  steps.position = checkoutViewIndex(from);
+  steps.begin({});
+  await Promise.resolve();
+  await steps.step![button]!();
+  expect(at()).toBe(expected);
 });

@@ -1,10 +1,10 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
-import { StateRegistry, StateService, Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { StateService, Transition, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { moving } from '../../frame/routing/giving-way';
-import { PROCESS, STEPS, indexOf, orderSteps } from '../step-order';
+import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import { tellProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
 
@@ -30,14 +30,13 @@ export class CheckoutSteps {
   private readonly globals = inject(UIRouterGlobals);
   private readonly go = moving();
   private readonly state = inject(StateService);
-  private readonly states = inject(StateRegistry);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
   /** The one on the screen; none until it has begun. */
   step?: CheckoutStep;
-  /** Where it stands among the others; nothing before the first. */
-  position?: number;
+  /** Where it stands among the others; -1 before the first. */
+  position = -1;
   /** The step is being checked: it stays on the screen until that is known. */
   isPending = false;
   /** The order is being placed: the shopper stays where they are. */
@@ -47,28 +46,32 @@ export class CheckoutSteps {
 
   constructor() {
     const transitions = inject(TransitionService);
-    orderSteps(this.states, this.isPaymentLast);
     const checked = transitions.onStart({}, transition => this.check(transition));
     this.destroyRef.onDestroy(() => checked());
   }
 
-  /** Who buys on credit sees the summary before anything of a payment. */
+  /** Who buys on credit pays after the order, and isn't asked how. */
   get isPaymentLast(): boolean {
     return this.user.isCreditCustomer;
   }
 
+  /** The steps through which the shopper is led. */
+  get asked(): string[] {
+    const { MAP, PAYMENT } = STEPS;
+    return Object.values(STEPS).filter(name => name !== MAP && !(name === PAYMENT && this.isPaymentLast));
+  }
+
   /** The order is placed from this step. */
   get isLast(): boolean {
-    const { name } = this.globals.current;
-    return name === STEPS.SUMMARY || (this.isPaymentLast && name === STEPS.PAYMENT);
+    return this.globals.current.name === STEPS.SUMMARY;
   }
 
   /** A step has come on the screen. */
   begin(step: CheckoutStep): void {
+    const nextView = () => this.goTo(this.asked.find(name => checkoutViewIndex(name) > this.position)!);
+    const previousView = () => this.goTo(this.asked.findLast(name => checkoutViewIndex(name) < this.position)!);
     // The frame around it may be half drawn.
-    queueMicrotask(
-      () => (this.step = { nextView: () => this.goBeside(1), previousView: () => this.goBeside(-1), ...step }),
-    );
+    queueMicrotask(() => (this.step = { nextView, previousView, ...step }));
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
@@ -79,17 +82,11 @@ export class CheckoutSteps {
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS });
   }
 
-  /** To the step after the one on the screen, or before it. */
-  private goBeside(by: 1 | -1): Promise<void> {
-    const names = Object.values(STEPS);
-    return this.goTo(names.find(name => indexOf(this.states, name) === this.position! + by)!);
-  }
-
   private check(transition: Transition): false | void {
     const [from, to] = [transition.from().name ?? '', transition.to().name ?? ''];
     if (transition.dynamic() || !from.startsWith(PROCESS) || !to.startsWith(PROCESS)) return undefined;
     if (this.isPending || this.isPlacing) return false;
-    const isBackward = indexOf(this.states, from)! > indexOf(this.states, to)!;
+    const isBackward = checkoutViewIndex(from) > checkoutViewIndex(to);
     const isFree = isBackward || this.hasPassed || to === STEPS.MAP;
     this.hasPassed = false;
     const refusal = isFree ? undefined : this.step?.validateView?.();
