@@ -24,6 +24,10 @@ import { type Stocked, isEnableSuggestion } from './stock';
     }
 
     button {
+      display: inline-flex;
+      gap: var(--s1);
+      align-items: center;
+      vertical-align: middle;
       white-space: nowrap;
 
       &::after {
