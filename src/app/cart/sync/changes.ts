@@ -52,18 +52,21 @@ const TRIES_ALONE = 3;
 export class Changes {
   /** The request on its way. Its changes wait again should it fail. */
   underway?: Sent;
-  /** What the server's cart holds is known. */
-  isRead = false;
   /** The cart edits a placed order. */
   isForOrder = false;
   /** By line key. */
   private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
-  /** What of the server's cart doesn't stay once it is known: all if the cart was emptied before that. */
-  private unwanted?: Unwanted;
+  /** There until the server's cart is read; with what of it goes then, if the cart was emptied before that. */
+  private unread?: { unwanted?: Unwanted } = {};
   private unanswered = new Unanswered();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
+
+  /** What the server's cart holds is known. */
+  get isRead(): boolean {
+    return !this.unread;
+  }
 
   /** Changes that a request may have failed for: they travel singly. */
   get hasSuspects(): boolean {
@@ -77,7 +80,7 @@ export class Changes {
 
   /** What is here holds, whatever order the server's cart edits. */
   get isApart(): boolean {
-    return !!this.unwanted && !this.isForOrder;
+    return !!this.unread?.unwanted && !this.isForOrder;
   }
 
   /** Nothing waits or is on its way. */
@@ -104,7 +107,7 @@ export class Changes {
 
   /** The line was put in before the server's cart was known. */
   private isOnTop(key: string): boolean {
-    return !this.isRead && !this.unwanted && !!this.waiting.get(key)?.isAdded;
+    return !!this.unread && !this.unread.unwanted && !!this.waiting.get(key)?.isAdded;
   }
 
   /** The line was put in, and no cart can have it yet. */
@@ -135,7 +138,7 @@ export class Changes {
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
-    this.unwanted = this.isRead ? undefined : 'all';
+    if (this.unread) this.unread.unwanted = 'all';
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
       if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line) });
     }
@@ -198,7 +201,7 @@ export class Changes {
 
   /** No answer came to a shopper without a cart: the server may have begun one with that, so it is asked for it first. */
   mayHaveBegun({ changes }: Sent): void {
-    this.isRead = false;
+    this.unread ??= {};
     for (const change of changes.values()) change.isAdded = false;
   }
 
@@ -267,7 +270,7 @@ export class Changes {
   }
 
   private isUnwanted(from: ServerLine): boolean {
-    const { unwanted } = this;
+    const { unwanted } = this.unread ?? {};
     return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
   }
 
@@ -289,8 +292,7 @@ export class Changes {
 
   /** What is here holds: the server is told of all of it, and nothing else that it has stays, or nothing `ordered`. */
   prevail(ordered?: OrderedCart['quantities']): void {
-    this.isRead = false;
-    this.unwanted = ordered ? Object.keys(ordered) : 'all';
+    this.unread = { unwanted: ordered ? Object.keys(ordered) : 'all' };
     this.note(Object.values(this.lines));
   }
 
@@ -299,7 +301,7 @@ export class Changes {
     this.mayCome(sent);
     sent.changes.clear();
     this.waiting.clear();
-    this.isRead = true;
+    this.unread = undefined;
     this.isForOrder = false;
   }
 
@@ -325,8 +327,7 @@ export class Changes {
 
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
-    this.isRead = false;
-    this.unwanted = undefined;
+    this.unread = {};
     for (const key in this.additions.byKey) {
       const change = this.waiting.get(key);
       if (change?.line && isAddition(change.line)) change.isAdded = true;
@@ -335,8 +336,7 @@ export class Changes {
 
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
-    this.isRead = true;
-    this.unwanted = undefined;
+    this.unread = undefined;
     if (isBegun) this.additions.finish();
   }
 
@@ -346,8 +346,8 @@ export class Changes {
     this.waiting.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();
-    this.isRead = this.isForOrder = false;
-    this.unwanted = undefined;
+    this.isForOrder = false;
+    this.unread = {};
   }
 
   /**
@@ -363,13 +363,12 @@ export class Changes {
     for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
       this.waiting.set(key, { line, isAdded: onTop.includes(key) });
     }
-    this.unwanted = unwanted;
+    this.unread = { unwanted };
     this.isForOrder = !!isForOrder;
   }
 
   /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
   keep(cartId?: number): void {
-    const { unwanted, isForOrder } = this;
     const sent = linesOf(this.underway?.changes ?? []);
     const lines = { ...sent, ...linesOf(this.toSend()) };
     const onTop = Object.keys(lines).filter(key => this.isOnTop(key));
@@ -388,8 +387,8 @@ export class Changes {
       fresh,
       additions,
       sent: unanswered,
-      unwanted,
-      isForOrder,
+      unwanted: this.unread?.unwanted,
+      isForOrder: this.isForOrder,
     });
   }
 
