@@ -4,6 +4,7 @@ import { CART_LINE_TYPES } from '../enums';
 import { cleanQuantity, isProduct, keyByLine } from '../line';
 import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
 import { type Unwanted, isAddition, keepUnsent, readUnsent } from './stored-cart';
+import { Suspects } from './suspects';
 import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from '../types';
 import type { OrderedCart } from '../ordered-cart';
 import type { Product } from '../../product/product';
@@ -17,8 +18,6 @@ interface Change {
   isAdded?: boolean;
   /** A request that carried it got no answer: the server may have it. */
   isInDoubt?: boolean;
-  /** The server may have failed for this: how often it did for this alone. */
-  failures?: number;
 }
 
 type SentChange = Change & Required<Pick<Change, 'line'>>;
@@ -40,13 +39,8 @@ export interface Unseen {
   isOnTop: boolean;
 }
 
-const isSuspect = ({ failures }: Change): boolean => failures !== undefined;
-
 const linesOf = (changes: Iterable<[string, SentChange]>): RequestLines =>
   Object.fromEntries([...changes].map(([key, { line }]) => [key, line]));
-
-/** So often may the server fail on a change alone while it takes everything else. */
-const TRIES_ALONE = 3;
 
 /** The changes of the lines that the server has yet to take, and which of them it is sent next. */
 export class Changes {
@@ -60,6 +54,7 @@ export class Changes {
   /** There until the server's cart is read; with what of it goes then, if the cart was emptied before that. */
   private unread?: { unwanted?: Unwanted } = {};
   private unanswered = new Unanswered();
+  private suspects = new Suspects();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
 
@@ -70,7 +65,7 @@ export class Changes {
 
   /** Changes that a request may have failed for: they travel singly. */
   get hasSuspects(): boolean {
-    return [...this.waiting.values()].some(isSuspect);
+    return [...this.waiting.keys()].some(key => this.suspects.has(key));
   }
 
   /** Another tab may be about to add the same to the server's cart. */
@@ -130,6 +125,7 @@ export class Changes {
   noteDeleted(lines: CartLine[]): void {
     for (const line of lines) {
       const key = keyByLine(line);
+      this.suspects.acquit(key);
       // What was only to come on top takes nothing away with it.
       if (this.isOnTop(key)) this.waiting.delete(key);
       else this.waiting.set(key, { line: deletionOf(serverLine(line)) });
@@ -153,17 +149,10 @@ export class Changes {
     return told && 'quantity' in told ? told.quantity : 0;
   }
 
-  /**
-   * What the next request carries: nothing before the server's cart is known, then all together. Suspects wait until a
-   * request without them was answered: a server that fails anyway says nothing about them.
-   */
+  /** What the next request carries: nothing before the server's cart is known, then all together, but for suspects. */
   next(isTrial: boolean): Sent {
     const all = this.toSend();
-    const others = all.filter(([, change]) => !isSuspect(change));
-    const suspects = all.filter(([, change]) => isSuspect(change));
-    const [suspect] = suspects.sort(([, a], [, b]) => a.failures! - b.failures!);
-    const next = suspect && !others.length && !isTrial ? [suspect] : others;
-    const changes = new Map(this.isRead ? next : []);
+    const changes = new Map(this.isRead ? this.suspects.next(all, isTrial) : []);
     for (const key of changes.keys()) this.waiting.delete(key);
     return (this.underway = { changes, hasMore: changes.size < all.length });
   }
@@ -210,19 +199,10 @@ export class Changes {
    * to be at fault, which isn't sent again until it changes.
    */
   suspect({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
-    // The cart itself fails.
-    if (!changes.size) for (const change of this.waiting.values()) delete change.failures;
-    const isAlone = changes.size === 1;
-    for (const [key, { line: requestLine, failures }] of changes) {
-      const count = isAlone && failures !== undefined ? failures + 1 : 0;
-      if (count >= TRIES_ALONE || (count && isRefused)) {
-        this.waiting.delete(key);
-        return { key, requestLine, param: '', msg: '' };
-      }
-      const change = this.waiting.get(key);
-      if (change) change.failures = count;
-    }
-    return undefined;
+    const key = this.suspects.failed([...changes.keys()], isRefused);
+    if (!key) return undefined;
+    this.waiting.delete(key);
+    return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
   /** What another tab has added meanwhile doesn't come on top again. It may still be on its way. */
@@ -336,6 +316,7 @@ export class Changes {
 
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
+    this.suspects.acquit(...this.underway!.changes.keys());
     this.unread = undefined;
     if (isBegun) this.additions.finish();
   }
@@ -346,6 +327,7 @@ export class Changes {
     this.waiting.clear();
     this.unanswered = new Unanswered();
     this.additions = new Additions();
+    this.suspects = new Suspects();
     this.isForOrder = false;
     this.unread = {};
   }
