@@ -22,7 +22,7 @@ const reachingUp = [
   'src/app/loyalty/my-coupons/my-coupons.ts',
   'src/app/loyalty/coupon-tile.ts',
   // A free text of an order gets a product under its category, which the tree knows.
-  'src/app/orders/edit/order-editing.ts',
+  'src/app/orders/edit/edit-entry.ts',
   // Past orders are listed, shown and bought again with the tools of the catalogue.
   'src/app/orders/history/**',
   // The specials of the loyalty clubs look as they do in the catalogue.

@@ -252,7 +252,7 @@ test('an edit whose code can’t be fetched says so, and leaves the keyboard in 
   demo,
   inApp,
 }) => {
-  await loseCode(page, inApp, /\/order-editing-[^/]*\.js$/);
+  await loseCode(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();

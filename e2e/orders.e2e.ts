@@ -137,7 +137,7 @@ test('nor while the code that finds out about its edit can’t be fetched, which
   demo,
   inApp,
 }) => {
-  await loseCode(page, inApp, /\/order-editing-[^/]*\.js$/);
+  await loseCode(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [shared] = demo.state.carts.values();

@@ -14,7 +14,7 @@ import { UNTOLD_ORDER } from '../../frame/reload';
 import { succeeds } from '../../frame/succeeds';
 import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
-import { EditedCart } from '../../orders/edit/edited-cart';
+import { CartSwap } from '../../orders/edit/cart-swap';
 import { Orders } from '../../orders/orders';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
@@ -41,7 +41,7 @@ const APPROVED = 'app.user-confirmation.update.finish';
 @Injectable({ providedIn: 'root' })
 export class OrderEnd {
   private readonly cart = inject(Cart);
-  private readonly carts = inject(EditedCart);
+  private readonly carts = inject(CartSwap);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);

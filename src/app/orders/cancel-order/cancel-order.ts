@@ -8,7 +8,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
 import { expectedTotal } from '../amounts';
-import { EditedCart } from '../edit/edited-cart';
+import { CartSwap } from '../edit/cart-swap';
 import { slotText } from '../slot-text';
 import type { Order } from '../types';
 
@@ -22,7 +22,7 @@ const CALL_CUSTOMER = 1;
   styleUrl: './cancel-order.scss',
 })
 export class CancelOrder {
-  private readonly carts = inject(EditedCart);
+  private readonly carts = inject(CartSwap);
   protected readonly dialog = inject(OpenDialog);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly session = inject(Session);

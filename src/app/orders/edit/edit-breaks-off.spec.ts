@@ -5,7 +5,7 @@ import { openPage } from '../../../testing/page';
 import { randomFrom } from '../../../testing/random';
 import { findOrder } from '../../cart/setup';
 import { wait } from '../../frame/wait';
-import './order-editing';
+import './edit-entry';
 
 /** There shoppers take their time for an answer, and another device for putting an order into the cart. */
 const slowSeeds = [1829295, 2106461, 2993393, 3056737, 3959509, 6271851, 6533181];

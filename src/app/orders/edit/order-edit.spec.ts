@@ -4,8 +4,8 @@ import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice } fr
 import { Session } from '../../account/session';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
-import { EditedCart } from './edited-cart';
-import { keepEdit } from './kept-edit';
+import { CartSwap } from './cart-swap';
+import { changeNote } from './edit-note';
 
 /** A shopper's device, with cart 7 unless said otherwise. */
 async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefined as number | undefined } = {}) {
@@ -93,7 +93,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
       backEnd.carts.delete(cartId!);
       const quantities = { [`${MILK}0`]: 2, [`${BREAD}0`]: 1 };
       cart.plusQuantity(cart.lines[`${MILK}0`]);
-      return TestBed.inject(EditedCart).save({ cartId, quantities } as Attempt);
+      return TestBed.inject(CartSwap).save({ cartId, quantities } as Attempt);
     },
     { [RICE]: 10, [MILK]: 1 },
   ],
@@ -274,7 +274,7 @@ it('whoever begins to edit an order that another device has in edit hears at onc
 });
 
 it('what other devices put in after an edit was given up stays, though that is heard only after a reload', async () => {
-  keepEdit({ orderId: 4, givenUp: { [`${MILK}0`]: 5, [`${EGGS}0`]: 1 } });
+  changeNote({ orderId: 4, givenUp: { [`${MILK}0`]: 5, [`${EGGS}0`]: 1 } });
   const device = await start({ amounts: { [MILK]: 5, [EGGS]: 1, [APPLES]: 3 } });
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
 });
@@ -306,9 +306,9 @@ it.each([
 });
 
 it('an edit that another tab ends while this one starts costs nothing of the cart from before', async () => {
-  keepEdit({ orderId: 4, ownCartId: 7 });
+  changeNote({ orderId: 4, ownCartId: 7 });
   const starting = start();
-  keepEdit({ ownCartId: undefined });
+  changeNote({ ownCartId: undefined });
   dispatchEvent(new StorageEvent('storage'));
   expect(await (await starting).settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });

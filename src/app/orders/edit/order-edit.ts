@@ -6,16 +6,28 @@ import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { insist, insistAloud } from '../../frame/later';
 import type { NewTimeSlot, Order } from '../types';
-import type { EditedCart, Ending } from './edited-cart';
-import { isUnfinished, keepEdit, keptEdit, takeOldEdit } from './kept-edit';
-import type { OrderEditing } from './order-editing';
+import type { CartSwap, Ending } from './cart-swap';
+import { changeNote, editNote, isUnfinished, takeOldNote } from './edit-note';
+import type { EditEntry } from './edit-entry';
 
 /**
- * A placed order that the server's cart holds, so that the shopper can change it there. `offer` and `open` begin that;
- * a reload or another device may have done so, too, which the cart says and this follows. `end` is the one way out.
+ * A placed order is edited in the server's cart. This knows which order that is; `offer` and `open` begin an edit, `end`
+ * ends it. `EditEntry` asks the shopper and leads to the cart, `CartSwap` puts the order in the place of the shopper's own
+ * cart and brings that back. Both are fetched when they are needed.
  *
- * What the shopper is asked and shown for it is up to `OrderEditing`, what happens to the carts to `EditedCart`. Both are
- * fetched when they are needed.
+ * All devices of a shopper share that cart, so that one begins or ends an edit while another does something else:
+ *
+ *     the other device     this device               so this device
+ *     begins an edit       shops                     asks whether to join; if not, keeps its cart and ends the edit
+ *                          is in the checkout        keeps its cart and ends the edit, without a question
+ *                          has no cart               leaves the edit alone, and begins a cart of its own
+ *                          starts, or logs in        joins the edit
+ *                          begins to edit the same   joins the edit, with all that was changed there
+ *                          begins to edit another    ends the edit first
+ *     ends the edit        edits the same            says so, and keeps what the cart has beyond the order
+ *     adds order's lines   has just ended the edit   takes them out again
+ *
+ * The cart's answers tell of it: `mayJoin` is asked before such an answer is taken, `follow` does what comes of it.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderEdit {
@@ -24,26 +36,26 @@ export class OrderEdit {
 
   /** The order as it was placed, once the cart edits it and it is read. */
   order: Order | null = null;
-  /** The shopper wants to edit an order. */
+  /** An edit is beginning, from the shopper's tap until the order is in the cart. */
   private entering?: Promise<void>;
   /** What the cart says of an edit is being found out. */
   private following?: Promise<void>;
-  /** The page before this one was closed while an edit was on, began or ended; or nobody heard whether it has ended. */
+  /** An edit may have stopped halfway: the page was closed, or the answer to its end was lost. */
   mayHaveBrokenOff: boolean;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
 
   constructor() {
-    takeOldEdit();
+    takeOldNote();
     this.mayHaveBrokenOff = isUnfinished();
     // Another tab may see to it.
     addEventListener('storage', () => (this.mayHaveBrokenOff &&= isUnfinished()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
-    // Whose cart is read only now may have been editing an order before.
+    // The cart is read anew after a login, and may turn out to be in the middle of an edit.
     this.events.on('login', () => (this.isSynchronised = false));
     this.events.on('logout', () => {
       this.order = null;
-      keepEdit({ ownCartId: undefined });
+      changeNote({ ownCartId: undefined });
     });
   }
 
@@ -57,42 +69,42 @@ export class OrderEdit {
     return this.order?.id ?? this.cart.editOrderId ?? undefined;
   }
 
-  /** The order is in edit, as far as the cart knows, too: that hears first of an end elsewhere. */
+  /** Whether the order is in edit. The cart has to agree: it hears first when another device ends the edit. */
   holds({ id }: Order): boolean {
     return id === this.order?.id && id === this.cart.editOrderId;
   }
 
   /** The slot to which the order is to move. */
   get slot(): NewTimeSlot | null {
-    return (this.order && keptEdit().slot) ?? null;
+    return (this.order && editNote().slot) ?? null;
   }
 
   set slot(slot: NewTimeSlot | null) {
-    keepEdit({ slot });
+    changeNote({ slot });
   }
 
-  /** In whichever tab: no other device is to blame when the edit is over. So it is once the order is being sent. */
+  /** The edit was ended on this device, so nobody is told that another one did. Sending the order ends it, too. */
   set isEndedHere(isEndedHere: boolean) {
-    keepEdit({ isEndedHere });
+    changeNote({ isEndedHere });
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
   offer(order: Order): Promise<void> {
-    return this.enter(editing => editing.ask(order));
+    return this.enter(entry => entry.ask(order));
   }
 
   /** The same without asking. Should the app start anew in the order's branch, the cart opens with those parameters. */
   open(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    return this.enter(editing => editing.enable(orderId, paramsAnew));
+    return this.enter(entry => entry.enable(orderId, paramsAnew));
   }
 
-  private enter(work: (editing: OrderEditing) => Promise<void>): Promise<void> {
-    const editing = async () => {
+  private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
+    const entry = async () => {
       // The cart may edit an order already, which is being read.
       await this.following?.catch(() => undefined);
-      return insistAloud(this.injector, () => this.editing());
+      return insistAloud(this.injector, () => this.entry());
     };
-    return (this.entering ??= editing()
+    return (this.entering ??= entry()
       .then(work)
       .finally(() => (this.entering = undefined)));
   }
@@ -107,19 +119,18 @@ export class OrderEdit {
     this.events.on('cart.update.complete', () => void this.follow().catch(() => undefined));
   }
 
-  /** The server's cart has become the edit of an order: answers whether the shopper goes along with that here. */
+  /** Another device edits an order in the server's cart: answers whether this one joins. */
   async mayJoin(orderId: number): Promise<boolean> {
-    const { isOnItsWay, orderId: knownId } = keptEdit();
-    // Whoever is about to edit an order here takes the cart for that, and after a start goes on with what was in edit before.
+    const { isOnItsWay, orderId: knownId } = editNote();
+    // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
     const isMeant = this.entering || !this.isSynchronised || (isOnItsWay && orderId === knownId);
     if (!this.isLoggedIn || (isMeant && !this.cart.isApart)) return true;
-    return (await this.editing()).mayJoin(orderId);
+    return (await this.entry()).mayJoin(orderId);
   }
 
   /**
-   * What the cart says of an edit may not be known here yet, as while its order is being read, or not any more. Answers
-   * whether it had to be found out: what the shopper wanted before that was meant for another cart. Fails when that can't
-   * be done.
+   * Sees to an edit that has begun or ended, as the cart says. Answers whether there was one: what the shopper wanted
+   * before was meant for another cart then. Fails when that can't be done.
    */
   async catchUp(): Promise<boolean> {
     if (!this.isBehind) return false;
@@ -142,10 +153,10 @@ export class OrderEdit {
   private async followCart(): Promise<void> {
     // What the cart said may be over by then.
     await this.entering?.catch(() => this.cart.init());
-    while (this.isBehind) await (await this.editing()).follow();
+    while (this.isBehind) await (await this.entry()).follow();
   }
 
-  /** The cart isn't that of the order, though nobody has seen to the one from before. */
+  /** An edit has stopped halfway: the cart is out of it, but the shopper's own isn't back yet. */
   get hasBrokenOff(): boolean {
     return this.mayHaveBrokenOff && !this.orderId && this.cart.isInStep;
   }
@@ -164,13 +175,13 @@ export class OrderEdit {
     return this.injector.get(Cart);
   }
 
-  private async carts(): Promise<EditedCart> {
-    const { EditedCart } = await insist(() => import('./edited-cart'));
-    return this.injector.get(EditedCart);
+  private async carts(): Promise<CartSwap> {
+    const { CartSwap } = await insist(() => import('./cart-swap'));
+    return this.injector.get(CartSwap);
   }
 
-  private async editing(): Promise<OrderEditing> {
-    const { OrderEditing } = await insist(() => import('./order-editing'));
-    return this.injector.get(OrderEditing);
+  private async entry(): Promise<EditEntry> {
+    const { EditEntry } = await insist(() => import('./edit-entry'));
+    return this.injector.get(EditEntry);
   }
 }

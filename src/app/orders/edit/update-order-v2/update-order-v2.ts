@@ -6,7 +6,7 @@ import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
-import { EditedCart } from '../edited-cart';
+import { CartSwap } from '../cart-swap';
 import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
 import { EditOrderTimeslotCtrl } from './edit-time-slot/edit-time-slot';
@@ -30,7 +30,7 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
 })
 export class UpdateOrderV2Ctrl implements OnInit {
   private readonly cart = inject(Cart);
-  private readonly carts = inject(EditedCart);
+  private readonly carts = inject(CartSwap);
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -16,8 +16,8 @@ import { Events } from '../../frame/events';
 import { Destination } from '../../frame/routing/destination';
 import { isOrderEditable } from './edit-policy';
 import { OrderAttempt } from '../../payments/order-attempt';
-import { EditedCart } from './edited-cart';
-import { keepEdit, keptEdit } from './kept-edit';
+import { CartSwap } from './cart-swap';
+import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
 import { SlotChange } from './slot-change';
@@ -26,15 +26,15 @@ import { wait } from '../../frame/wait';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 
-/** Puts a placed order back into the cart. */
+/** All ways into the edit of an order: the shopper is asked what has to be asked, and led to the cart that holds it. */
 @Injectable({ providedIn: 'root' })
-export class OrderEditing {
+export class EditEntry {
   private readonly activeLines = inject(ActiveLines);
   private readonly ageCheck = inject(AgeCheck);
   private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
-  private readonly carts = inject(EditedCart);
+  private readonly carts = inject(CartSwap);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
@@ -45,7 +45,7 @@ export class OrderEditing {
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
 
-  /** Asks first; what is in the cart gives way. */
+  /** Asks first. The order takes the place of what is in the cart. */
   async ask({ id }: Order): Promise<void> {
     if (!(await this.mayBegin(id))) return;
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
@@ -73,7 +73,7 @@ export class OrderEditing {
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (!(await attempt.isFree())) throw undefined;
-    // What is in the cart may still be on its way, or be another device's, and would be taken for nothing.
+    // The cart may seem empty here, though products are on their way or another device has put some in.
     await this.readCart();
     return true;
   }
@@ -84,7 +84,7 @@ export class OrderEditing {
     throw undefined;
   }
 
-  /** In place of another order that is in edit. What another device has changed in this one since stays. */
+  /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, carts } = this;
     if (cart.editOrderId === orderId) return this.read(orderId);
@@ -93,10 +93,10 @@ export class OrderEditing {
     return carts.begin(orderId, keepsCart && cart.getLines().length > 0);
   }
 
-  /** Another device edits an order in this cart. Does what the shopper has here go into it as well? */
+  /** Another device edits an order in this cart: answers whether what the shopper has here goes into it, too. */
   async mayJoin(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
-    // It is the one that is being given up.
+    // The answer is about the edit that this device is just beginning or ending.
     if (carts.isChanging) return true;
     // Whoever has no cart has only come across that of another device.
     if (!cart.serverCartId) return false;
@@ -117,17 +117,17 @@ export class OrderEditing {
     return this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
   }
 
-  /** What the cart says of an edit isn't what is known here. */
+  /** The cart says that an edit is on, or over, of which this device doesn't know yet. */
   async follow(): Promise<void> {
     const { cart, edit } = this;
     if (cart.editOrderId) return this.resume(cart.editOrderId);
-    const isNews = !!edit.order && !keptEdit().isEndedHere;
+    const isNews = !!edit.order && !editNote().isEndedHere;
     await this.carts.end('elsewhere');
     const text = 'Note! It seems you have finished editing your order on a different device/browser.';
     if (isNews) await this.design.alert(text);
   }
 
-  /** The cart edits an order: the app has only just started, or an edit couldn't be ended here. */
+  /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
   private async resume(orderId: number): Promise<void> {
     const { carts, design } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
@@ -136,14 +136,14 @@ export class OrderEditing {
       await carts.end('tooLate');
       return design.alert('Your order can no longer be changed');
     }
-    await this.goThere(order, keptEdit().isOnItsWay);
+    await this.goThere(order, editNote().isOnItsWay);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
     // Who pays for what the store has changed in another order does, too.
     else if (!this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
   }
 
-  /** Waits out an outage, as the cart is no new order meanwhile. An order that can't be had any more is let go. */
+  /** Tries until the back end answers: as long as the cart edits an order, it can't become a new one. */
   private async readAtLast(orderId: number): Promise<Order> {
     for (let delay = 5000; this.cart.editOrderId === orderId; delay = Math.min(2 * delay, 120_000)) {
       const order = await this.read(orderId, { fireAndForgot: true }).catch(async error => {
@@ -164,10 +164,10 @@ export class OrderEditing {
     return order;
   }
 
-  /** A cart that other devices share has the order's lines already, unless the edit broke off. */
+  /** The cart has the order's lines already if another device began the edit, unless that stopped halfway. */
   private async toCart(
     order: Order,
-    withLines = keptEdit().isOnItsWay || !this.cart.getLines().length,
+    withLines = editNote().isOnItsWay || !this.cart.getLines().length,
     paramsAnew?: RawParams,
   ): Promise<void> {
     await this.destination.after(['app.cart', paramsAnew], async () => {
@@ -181,7 +181,7 @@ export class OrderEditing {
     const { branchId, branchAreaId } = order;
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     if (withLines && !willReload) await this.replaceLines(order);
-    else keepEdit({ isOnItsWay: withLines });
+    else changeNote({ isOnItsWay: withLines });
     // The app starts anew where the shopper wants to go, and nobody goes on here.
     if (willReload) await new Promise(() => undefined);
   }
@@ -190,7 +190,7 @@ export class OrderEditing {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
     if (!this.carts.isIn(order) || !this.edit.holds(order)) return;
     // From now on what is in the cart is the order's.
-    keepEdit({ isOnItsWay: false });
+    changeNote({ isOnItsWay: false });
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {

@@ -11,26 +11,26 @@ import { Events } from '../../frame/events';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { type KeptEdit, keepEdit, keptEdit, replaceEdit } from './kept-edit';
+import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
 /**
  * How an edit ends:
  * - `saved`: the cart has become the order;
- * - `givenUp`: the shopper thinks better of it; it stays on when the back end can't be told, which fails then;
- * - `tooLate`: the order can't be changed any more, whether the back end can be told or not;
- * - `elsewhere`: the cart says so, which another device or tab shares.
+ * - `givenUp`: the order stays as it was placed; fails, and the edit goes on, when the back end can't be told;
+ * - `tooLate`: the order can't be changed any more, and the edit ends even if the back end can't be told;
+ * - `elsewhere`: another device or tab has ended it, as the cart says.
  */
 export type Ending = 'saved' | 'givenUp' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
 
 /**
- * Has the back end put a placed order into the server's cart and take it out, and sees to it that the shopper then goes on
- * with what was there before: no cart here holds what the order has, or that would be ordered a second time.
+ * Swaps the shopper's cart for a placed order, and back when the edit ends. None of the order's products may be left in
+ * the cart then, or they would be ordered a second time.
  */
 @Injectable({ providedIn: 'root' })
-export class EditedCart {
+export class CartSwap {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
@@ -41,7 +41,7 @@ export class EditedCart {
 
   /** The server's cart that the order is in. */
   private cartId?: number;
-  /** An edit begins or ends, or the cart from before is coming back: one after the other. */
+  /** The swap under way. The next one waits for it. */
   private turn?: Promise<unknown>;
 
   get isChanging(): boolean {
@@ -53,14 +53,14 @@ export class EditedCart {
     return order === this.edit.order && this.cartId === this.cart.serverCartId;
   }
 
-  /** The shopper's own cart stays with the server if asked to, and comes back in the end. */
+  /** With `keepsCart` the shopper's own cart stays with the server, and comes back in the end. */
   begin(orderId: number, keepsCart: boolean): Promise<Order> {
     return this.inTurn(() => this.reopen(orderId, keepsCart));
   }
 
-  /** The cart edits it, whoever has begun with that. */
+  /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    const { orderId = order.id, isEndedHere: _, ...kept } = keptEdit();
+    const { orderId = order.id, isEndedHere: _, ...kept } = editNote();
     this.note({ ...(orderId === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
     this.edit.order = order;
@@ -72,7 +72,7 @@ export class EditedCart {
     return this.inTurn(() => (how === 'elsewhere' ? this.followEnd() : this.giveUp(how, apiOptions)));
   }
 
-  /** The same for an order that may not be in edit, and can't be changed any more. */
+  /** The order can't be changed any more: ends its edit, if there is one. */
   async endOf(orderId: number): Promise<void> {
     if (orderId === this.edit.orderId) await this.end('tooLate');
   }
@@ -102,7 +102,7 @@ export class EditedCart {
     } catch (failure) {
       const isThere =
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
-      // As long as nobody can say, the cart may be the order's edit, which still lacks the order's lines.
+      // The edit may be on, as the back end didn't say otherwise: the cart knows, and gets the order's lines then.
       if (isThere && !ownCartId) void cart.init();
       else await this.goOn();
       throw failure;
@@ -111,16 +111,16 @@ export class EditedCart {
     return this.edit.order!;
   }
 
-  /** When that is found out `late`, more may be in the cart by now, or another have been begun. */
+  /** With `late` that was found out only afterwards: the shopper may have put in more, or begun another cart. */
   async save(late?: Attempt): Promise<void> {
     const { cart, edit, orders, user } = this;
     // Nobody has to wait for the cart from before.
     void this.inTurn(async () => {
       const isHere = late ? late.cartId === cart.serverCartId : !!edit.order;
       const next = late ? notOrdered(cart, isHere ? late.quantities : {}) : [];
-      if (isHere || keptEdit().ownCartId) await this.goOn(true, next);
+      if (isHere || editNote().ownCartId) await this.goOn(true, next);
     });
-    // The one that the screens remember is out of date.
+    // What the screens know of the last order is out of date.
     orders.lastOrder = null;
     if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
   }
@@ -130,12 +130,12 @@ export class EditedCart {
     const { hasBrokenOff, orderId } = edit;
     if (hasBrokenOff) return this.goOn();
     if (!orderId || !cart.serverCartId) return;
-    const { ownCartId } = keptEdit();
-    // Another device may have put the order into the very cart that was to come back.
+    const { ownCartId } = editNote();
+    // Another device may edit the order in the very cart that was to come back.
     const isElsewhere = ownCartId !== cart.serverCartId;
     const held = quantitiesIn(cart);
     const ordered = edit.order ? quantitiesOf(edit.order) : held;
-    keepEdit({
+    changeNote({
       // The order's products may only just be on their way into the cart.
       givenUp: Object.keys(ordered).some(key => held[key]) ? held : ordered,
       isEndedHere: true,
@@ -147,12 +147,13 @@ export class EditedCart {
     } catch (failure) {
       // Another tab may have given it up, and the cart with it.
       const isMissing = (failure as RequestError).statusCode === 404;
-      // The back end keeps what it still takes for an edit. Should it have heard, it offers that beside the own cart.
+      // The back end may have heard it all the same, and offer the edit's cart as one more of the shopper's: then that
+      // has to be empty.
       const isLeftOver = isOutage(failure) && !!ownCartId && isElsewhere;
       isCartGone = isMissing || (how === 'tooLate' && !isLeftOver);
       if (!isMissing && how !== 'tooLate') {
         if (isOutage(failure)) edit.mayHaveBrokenOff = true;
-        else keepEdit({ givenUp: undefined, isEndedHere: false });
+        else changeNote({ givenUp: undefined, isEndedHere: false });
         throw failure;
       }
     }
@@ -161,22 +162,22 @@ export class EditedCart {
 
   private async followEnd(): Promise<void> {
     const { cart, edit } = this;
-    const { givenUp, isEndedHere, isOnItsWay, ownCartId } = keptEdit();
+    const { givenUp, isEndedHere, isOnItsWay, ownCartId } = editNote();
     if (givenUp && !edit.order && !isOnItsWay && !ownCartId) {
       this.forget();
       // That was before a reload: other devices may have gone on since with the cart that they share.
       return dropOrdered(cart, givenUp);
     }
-    // It was ended here, as is heard only now.
+    // It was ended here, but the answer was lost.
     if (givenUp || edit.hasBrokenOff) return this.goOn();
     if (!edit.order) return;
     const isHere = this.isIn(edit.order);
     const quantities = isHere ? quantitiesOf(edit.order) : {};
-    // Whoever ended it may have gone on with the cart that both share, or begun to edit the order anew in it.
+    // The other device may have put more into this cart since, which the shopper takes along.
     if (ownCartId && ownCartId !== cart.serverCartId)
       return this.goOn(false, isHere && isEndedHere ? [] : notOrdered(cart, quantities));
     this.forget();
-    // They have emptied it, unless the connection was lost.
+    // The device that ended the edit has emptied the cart, unless it lost the connection.
     if (!isEndedHere) dropOrdered(cart, quantities);
   }
 
@@ -184,18 +185,18 @@ export class EditedCart {
   private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
     const { cart, edit } = this;
     const { order } = edit;
-    const { isOnItsWay, ownCartId } = keptEdit();
+    const { isOnItsWay, ownCartId } = editNote();
     this.forget(ownCartId);
-    // What is in the cart is the shopper's, too, as long as the order hasn't got there.
+    // Until the order's lines get there, what is in the cart is the shopper's own.
     const isOwn = ownCartId ? ownCartId === cart.serverCartId : isOnItsWay;
     if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
     if (ownCartId) {
       await cart.replaceCart(ownCartId).catch(() => undefined);
-      keepEdit({ ownCartId: undefined });
+      changeNote({ ownCartId: undefined });
     } else {
-      // At once: other devices may take what the order had for another cart of the shopper's.
+      // At once, as other devices would take the order's products for the shopper's own.
       const emptied = cart.init();
-      // One of them may only then have put in more of the order.
+      // Another device may have put in lines of the order just before that.
       const dropRest = () => edit.isOn || dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
       emptied.then(() => isOwn || isCartGone || dropRest()).catch(() => undefined);
     }
@@ -203,23 +204,23 @@ export class EditedCart {
   }
 
   private forget(ownCartId?: number): void {
-    this.note({ orderId: keptEdit().orderId, isEndedHere: true, ownCartId });
+    this.note({ orderId: editNote().orderId, isEndedHere: true, ownCartId });
     this.edit.order = null;
     this.cart.endEdit();
   }
 
-  private note(kept: KeptEdit): void {
-    replaceEdit(kept);
+  private note(kept: EditNote): void {
+    replaceNote(kept);
     this.edit.mayHaveBrokenOff = false;
   }
 
-  /** Another device edits that order in a cart which stays the shopper's own here. */
+  /** Ends the edit that another device has begun in this cart, which stays as it is here. */
   async prevent(orderId: number): Promise<void> {
     const { cart, edit, orders } = this;
     const unlessOutage = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // Known here first: the page may go before the back end has answered.
+    // Noted before the back end is asked, as the page may be closed meanwhile.
     cart.stayApart();
     if (edit.order) void this.end('elsewhere');
     const order = await orders.getOrderDetails(orderId, SILENT).catch(unlessOutage);

@@ -1,0 +1,39 @@
+import type { OrderedCart } from '../../cart/ordered-cart';
+import { tryParseJson } from '../../frame/json';
+import type { NewTimeSlot } from '../types';
+
+const KEY = 'zentaroOrderEdit';
+const OLD_KEY = 'zentaroAddEditOrderLines';
+
+/** What the device remembers of the edit of an order, for all tabs and after a reload. */
+export interface EditNote {
+  orderId?: number;
+  /** The order's lines have yet to go into the cart. The app may start anew before that, as for another branch. */
+  isOnItsWay?: boolean;
+  /** The server's cart that the shopper had before, until it is back. */
+  ownCartId?: number;
+  /** The time to which the order is to move. */
+  slot?: NewTimeSlot | null;
+  /** The edit was ended on this device. */
+  isEndedHere?: boolean;
+  /** What the cart held when the shopper gave the edit up, until the back end is known to have heard of that. */
+  givenUp?: OrderedCart['quantities'];
+}
+
+/** The shop before this one noted `isOnItsWay` by itself, and may have reloaded into this one. */
+export function takeOldNote(): void {
+  if (Number(localStorage.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
+  localStorage.removeItem(OLD_KEY);
+}
+
+export const editNote = (): EditNote => tryParseJson<EditNote>(localStorage.getItem(KEY), {});
+
+/** An edit has stopped halfway: the order's lines, its end or the shopper's own cart are still to come. */
+export function isUnfinished(): boolean {
+  const { givenUp, isOnItsWay, ownCartId } = editNote();
+  return !!(givenUp || isOnItsWay || ownCartId);
+}
+
+export const replaceNote = (note: EditNote): void => localStorage.setItem(KEY, JSON.stringify(note));
+
+export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
