@@ -43,13 +43,14 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): N
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
 
-/** What has been ordered leaves the cart. */
-export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities']): void {
-  const all = Object.entries(quantities);
-  const there = all.filter(([key]) => cart.lines[key]?.quantity);
-  // Another device has seen to it, and products that it has put in since stay: the order's are in what is more than that.
-  const isFilledAnew = there.length <= all.length / 2;
-  const ordered = there.filter(([key, quantity]) => !isFilledAnew || cart.lines[key].quantity > quantity);
+/** What has been ordered leaves the cart, which last `held` those amounts. */
+export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities'], held = quantities): void {
+  const amountOf = (key: string): number => cart.lines[key]?.quantity ?? 0;
+  const last = Object.entries(held);
+  // Single lines may have changed since. When most are gone or fewer, another device has emptied the cart: what is in it
+  // was put in anew and stays, but for what this device had just put on top of the order's.
+  const isFilledAnew = last.filter(([key, quantity]) => amountOf(key) >= quantity).length <= last.length / 2;
+  const ordered = Object.entries(quantities).filter(([key, quantity]) => amountOf(key) > (isFilledAnew ? quantity : 0));
   if (!ordered.length) return;
   const more = notOrdered(cart, Object.fromEntries(ordered));
   cart.clear().catch(() => undefined);

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { dropOrdered, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
+import { type OrderedCart, dropOrdered, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
 import type { NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
@@ -41,8 +41,15 @@ export class CartSwap {
 
   /** The server's cart that the order is in. */
   private cartId?: number;
+  /** What that cart last held while it edited the order. */
+  private held?: OrderedCart['quantities'];
   /** The swap under way. The next one waits for it. */
   private turn?: Promise<unknown>;
+
+  constructor() {
+    const note = () => this.edit.order && this.cart.editOrderId && (this.held = quantitiesIn(this.cart));
+    this.events.on('cart.update.complete', note);
+  }
 
   get isChanging(): boolean {
     return !!this.turn;
@@ -63,6 +70,7 @@ export class CartSwap {
     const { orderId = order.id, isEndedHere: _, ...kept } = editNote();
     this.note({ ...(orderId === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
+    this.held = undefined;
     this.edit.order = order;
     this.cart.beginEdit(order.id);
   }
@@ -178,7 +186,7 @@ export class CartSwap {
       return this.goOn(false, isHere && isEndedHere ? [] : notOrdered(cart, quantities));
     this.forget();
     // The device that ended the edit has emptied the cart, unless it lost the connection.
-    if (!isEndedHere) dropOrdered(cart, quantities);
+    if (!isEndedHere) dropOrdered(cart, quantities, this.held);
   }
 
   /** The shopper goes on with the cart from before, and with what is for the `next` order. */

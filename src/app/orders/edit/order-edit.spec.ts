@@ -191,13 +191,23 @@ it.each<[name: string, left: Amounts, amounts: Amounts]>([
   },
 );
 
-it('of a cart that another device has emptied and filled anew after an edit, no product of the order goes', async () => {
-  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+it.each<[name: string, held: Amounts, left: Amounts, amounts: Amounts]>([
+  ['stays', { [MILK]: 2, [BREAD]: 1 }, { [MILK]: 1, [APPLES]: 1 }, { [MILK]: 1, [APPLES]: 1 }],
+  ['stays, be it the same', { [MILK]: 2, [BREAD]: 1 }, { [MILK]: 1, [BREAD]: 1 }, { [MILK]: 1, [BREAD]: 1 }],
+  [
+    'goes if the cart is as it was, though the edit had changed the order',
+    { [MILK]: 2, [APPLES]: 5, [EGGS]: 1 },
+    { [MILK]: 2, [APPLES]: 5, [EGGS]: 1 },
+    { [APPLES]: 5, [EGGS]: 1 },
+  ],
+])('after an edit that ends elsewhere, a product in the cart %s', async (_name, held, left, amounts) => {
+  const device = await start({ amounts: held, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
-  device.backEnd.carts.set(7, { amounts: { [MILK]: 1, [APPLES]: 1 } });
+  await device.settled();
+  device.backEnd.carts.set(7, { amounts: left });
   void device.cart.init();
   await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
-  expect((await device.settled()).amounts).toEqual({ [MILK]: 1, [APPLES]: 1 });
+  expect((await device.settled()).amounts).toEqual(amounts);
 });
 
 it('what is put in while an edit ends elsewhere stays', async () => {
