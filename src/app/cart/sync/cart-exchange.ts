@@ -76,7 +76,7 @@ export class CartExchange {
     const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart' };
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
     const reasons = [forceCreation, changes.size, this.changes.hasSuspects, ...Object.values(asked)];
-    // How a cart is priced begins none before the shopper's own was asked for.
+    // A price setting alone is no reason to begin a cart before it is known whether the shopper has one.
     const isPriced = Object.values(pricing).some(Boolean);
     const isToRead = !!locals.userId && !this.changes.isRead;
     if (!cartId && !reasons.some(Boolean) && (!isPriced || isToRead)) {
@@ -176,7 +176,7 @@ export class CartExchange {
     this.setEditOrder(orderId);
   }
 
-  /** The edit is over, as is known before the server says so: what follows is for the next order. */
+  /** The edit is over, even if the server doesn't say so yet: what follows is for the next order. */
   endEdit(): void {
     this.timeTravel = undefined;
     this.isOrderKnown = this.changes.isForOrder = false;

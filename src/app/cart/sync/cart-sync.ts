@@ -34,7 +34,7 @@ export class CartSync {
   private readonly server = inject(CartExchange);
   readonly changes = this.server.changes;
 
-  /** How often the cart was emptied: what was asked for before isn't meant for what follows. */
+  /** How often the cart was emptied. Who adds lines compares it: what was asked for before that doesn't go in after it. */
   timesEmptied = 0;
 
   /** What is sent when `sendTimer` ends. */
@@ -42,9 +42,9 @@ export class CartSync {
   private sendTimer?: Timer;
   /** What is sent after the request under way. */
   private queued?: Asked;
-  /** Since the last success, of one kind. Without `again` nothing more is tried by itself. */
+  /** The failures since the last success. Without `again` nothing more is tried by itself. */
   private failures?: Failures;
-  /** Of a shopper whose login ended without a logout: another was begun with its lines, and takes it over after the next login. */
+  /** The cart that was lost when the login ended. The one begun in its place takes it over after the next login. */
   private lostCartId?: number;
   /** It takes this cart's place as soon as the request under way is answered. */
   private nextCartId?: number;
@@ -135,7 +135,7 @@ export class CartSync {
   /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // It loses what it is to lose: the other takes the rest, or has been ordered meanwhile, and this one is found in its place.
+    // This cart has to be up to date before: the other one takes over its lines, or is gone, and this one is used again.
     if (!this.changes.isEmpty) await this.init().catch(() => undefined);
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
@@ -157,8 +157,8 @@ export class CartSync {
   }
 
   /**
-   * Another device edits an order in the server's cart, which stays the shopper's own here, also after a reload. So does
-   * what other tabs have put in, once it is known what was `ordered`.
+   * Another device edits an order in the server's cart, but here that stays the shopper's own, also after a reload. Once
+   * it is known what was `ordered`, only that leaves it, and what other tabs have put in stays.
    */
   stayApart(ordered?: OrderedCart['quantities']): void {
     this.changes.prevail(ordered);
@@ -177,7 +177,7 @@ export class CartSync {
     this.changes.keep(this.server.cartId);
   }
 
-  /** Another tab has begun a cart: a second one would take its place at the next start. */
+  /** Another tab has begun a cart: this one joins it, as the next start would know only one of two. */
   private joinTab({ key, newValue }: StorageEvent): void {
     if (key !== CART_ID_KEY || this.server.cartId || !Number(newValue)) return;
     this.join(Number(newValue));
@@ -207,7 +207,7 @@ export class CartSync {
     }
     this.queued = undefined;
     void this.held.calculate();
-    // What waited was asked for after what is only tried again.
+    // The options that waited are newer than those of a request that is tried again.
     result.resolve(this.exchange({ ...options, ...waiting }));
     return result.promise;
   }
@@ -243,7 +243,7 @@ export class CartSync {
     return this.finish(answer, sent, options);
   }
 
-  /** Two tabs would add the same to a cart, or begin one each: there the second one joins the first one's. */
+  /** Tabs take turns where two would add the same to a cart, or begin one each: the second joins the first one's cart. */
   private inTurn(sent: Sent, isBegun: boolean, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
     return inOneTab('cart', () => {
       const id = !isBegun && (this.server.cartId ?? storedCartId());
@@ -255,7 +255,7 @@ export class CartSync {
     });
   }
 
-  /** What the answer means to a shopper who doesn't go along when another device edits an order in the cart. */
+  /** Another device may edit an order in the cart. If the shopper doesn't join, the answer is taken as if it didn't. */
   private async withoutEdit(
     answer: ServerCartAnswer,
     wasForOrder: boolean,
@@ -263,7 +263,7 @@ export class CartSync {
   ): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
-    // An edit has begun or ended here since, of which this cart knows nothing yet.
+    // An edit has begun or ended here since the request left, so the answer is out of date about that.
     if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
@@ -276,12 +276,12 @@ export class CartSync {
     return latest;
   }
 
-  /** Another of the shopper's carts. What this one took over would go with it once it gives way to the next. */
+  /** The shopper has another cart, too. It isn't merged into this one if this one is about to be replaced. */
   private offer(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
     const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
-    // Once: should the server keep it all the same, the shopper decides.
+    // Only once: if the server still has that cart after this, the shopper decides.
     this.lostCartId = undefined;
     void next(otherCart.id, true);
   }
@@ -292,7 +292,7 @@ export class CartSync {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    // That there is no cart yet says nothing of the request that failed to begin one.
+    // An answer that there is no cart yet doesn't mean that the request works which failed to begin one.
     if (this.server.cartId || !sent.hasMore) this.failures = undefined;
     this.changes.underway = undefined;
     this.keep();
@@ -356,7 +356,7 @@ export class CartSync {
     this.events.emit('cart.lines.error', { errors });
   }
 
-  /** Later and later. Who has an answer again after an outage waits no longer than at first. */
+  /** Waits longer after each failure of one kind in a row. */
   private tryLater(first: number, again: () => void): void {
     const count = this.failures?.first === first ? this.failures.count + 1 : 1;
     const delay = count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
@@ -368,9 +368,9 @@ export class CartSync {
    * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
    */
   private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
-    // Another device may have merged it into the very cart that was to go: that is all that is left then.
+    // Another device may have merged this cart into the one that was to be deleted, which is the only one left then.
     const options = { ...asked, cartToDelete: undefined };
-    // Whose login has ended hears of it now, and not once a guest's cart has taken more.
+    // If the login has ended, this request fails and says so, before the shopper fills a guest's cart.
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {

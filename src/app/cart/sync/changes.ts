@@ -12,7 +12,7 @@ import { Unanswered, late } from './unanswered';
 
 /** What the server has yet to take of one line. */
 interface Change {
-  /** What is sent of a line that isn't here: its deletion, or how it was before a reload. */
+  /** Only for a line that isn't here: its deletion, or how it was before a reload. */
   line?: RequestLines[string];
   /** A product was put in. Should the server's cart turn out to have it already, this comes on top. */
   isAdded?: boolean;
@@ -73,7 +73,7 @@ export class Changes {
     return !this.isRead && this.additions.areShared;
   }
 
-  /** What is here holds, whatever order the server's cart edits. */
+  /** The cart here stays as it is, though another device edits an order in the server's cart. */
   get isApart(): boolean {
     return !!this.unread?.unwanted && !this.isForOrder;
   }
@@ -126,7 +126,7 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       this.suspects.acquit(key);
-      // What was only to come on top takes nothing away with it.
+      // What the server's cart had of the product before stays there.
       if (this.isOnTop(key)) this.waiting.delete(key);
       else this.waiting.set(key, { line: deletionOf(serverLine(line)) });
     }
@@ -222,7 +222,7 @@ export class Changes {
     return !!line && 'delete' in line;
   }
 
-  /** What waits of a line that the server's word holds for first. It doesn't wait any more. */
+  /** Hands over what waits of a line, to be applied once the server's word on the line is taken in. */
   take(key: string): Unseen | undefined {
     const { [key]: line } = this.lines;
     const isOnTop = this.isOnTop(key);
@@ -233,8 +233,8 @@ export class Changes {
   }
 
   /**
-   * What the server has against the shopper's word is to be sent again: because a request that newer ones had overtaken
-   * has undone them, or because the cart was emptied unseen.
+   * Sends anew what the server has otherwise than the shopper wants it: an old request has arrived late and undone newer
+   * ones, or the cart was emptied before it was read.
    */
   restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
@@ -270,13 +270,13 @@ export class Changes {
     this.waiting.set(key, change.line ? { line: deletionOf({ type: CART_LINE_TYPES.COUPON, ...from }) } : change);
   }
 
-  /** What is here holds: the server is told of all of it, and nothing else that it has stays, or nothing `ordered`. */
+  /** The cart here replaces the server's. With `ordered` only those lines leave that, and what others have put in stays. */
   prevail(ordered?: OrderedCart['quantities']): void {
     this.unread = { unwanted: ordered ? Object.keys(ordered) : 'all' };
     this.note(Object.values(this.lines));
   }
 
-  /** The edit has ended elsewhere. What is on its way to the order leaves the cart again, should it arrive all the same. */
+  /** The edit has ended elsewhere. What was meant for the order isn't sent, or is undone if it arrives all the same. */
   withdraw(sent: Sent): void {
     this.mayCome(sent);
     sent.changes.clear();
@@ -285,12 +285,12 @@ export class Changes {
     this.isForOrder = false;
   }
 
-  /** How much of what was ordered may be what was put in here. What no cart could have had from here came from elsewhere. */
+  /** What was ordered, without the products that no request from here has carried: those came from other devices. */
   orderedFromHere(ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
     return Object.fromEntries(Object.entries(ordered).filter(([key]) => !this.isFresh(key)));
   }
 
-  /** What an earlier page has left for the next order, of lines that aren't here, and isn't among what was ordered. */
+  /** What an earlier page left to be sent, beyond what was ordered. */
   leftUnordered(ordered: OrderedCart['quantities']): RequestLines {
     const left = [...this.waiting].flatMap(([key, { line }]) => {
       if (!line || this.lines[key] || !isAddition(line) || this.isForOrder) return [];
@@ -349,7 +349,7 @@ export class Changes {
     this.isForOrder = !!isForOrder;
   }
 
-  /** Notes what the server hasn't confirmed, for a start after which nothing else knows of it. */
+  /** Stores what the server hasn't confirmed, for the next start of the app. */
   keep(cartId?: number): void {
     const sent = linesOf(this.underway?.changes ?? []);
     const lines = { ...sent, ...linesOf(this.toSend()) };

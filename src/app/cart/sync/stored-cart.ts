@@ -54,7 +54,7 @@ interface Unsent {
   agreed?: RequestLines;
   /** Keys of the products that no request has carried yet: they are in no cart that was ordered meanwhile. */
   fresh?: string[];
-  /** What else the server has in the cart doesn't stay: everything, or the lines with these keys. */
+  /** What leaves the server's cart besides: everything else, or the lines with these keys. */
   unwanted?: Unwanted;
   /** All this is meant for the order that the cart edits. */
   isForOrder?: boolean;
@@ -89,5 +89,5 @@ export function keepUnsent(unsent: Unsent): void {
   else if (isOwn) localStorage.removeItem(UNSENT);
 }
 
-/** Nothing that other tabs have left is the next shopper's. */
+/** The next shopper on this device gets nothing of what other tabs have stored. */
 export const dropUnsent = (): void => localStorage.removeItem(UNSENT);
