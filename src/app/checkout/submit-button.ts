@@ -1,15 +1,10 @@
-import { PAYMENT_METHODS, type PaymentMethodName } from '../payments/methods';
+import { PAYMENT_METHODS, type PaymentMethodName, traitsOf } from '../payments/methods';
 
-const { CREDIT_CARD, EBT, BIT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.NAMES;
-const WALLETS: Partial<Record<PaymentMethodName, string>> = { [I_CREDIT_MASTER_PASS]: 'MasterPass', [BIT]: 'Bit' };
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/** The last button leads to the page of a wallet or card. */
-const paysAtOnce = (name: PaymentMethodName | undefined, isRememberCardsMode: boolean): boolean =>
-  (!!name && name in WALLETS) || (!isRememberCardsMode && (name === CREDIT_CARD || name === EBT));
-
-/** What the last button says. */
+/** What the last button says. It may lead to the page of a card or wallet. */
 export function submitText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
-  if (!paysAtOnce(name, isRememberCardsMode)) return 'Place order';
-  const wallet = WALLETS[name!];
-  return wallet ? `Place order using ${wallet}` : 'Pay with credit card';
+  const { wallet } = traitsOf(name);
+  if (wallet) return `Place order using ${wallet}`;
+  return !isRememberCardsMode && (name === CREDIT_CARD || name === EBT) ? 'Pay with credit card' : 'Place order';
 }

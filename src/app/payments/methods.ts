@@ -1,15 +1,40 @@
-/** Every way to pay: its id on the back end, its name in the retailer's configuration, and how it is called. */
+/** What more there is to a way to pay that is no gift card. */
+interface Traits {
+  /** In the payment step; if none, that of a wallet. */
+  icon?: string;
+  /** How the last button of the checkout names the wallet to which it leads. */
+  wallet?: string;
+  /** The back end's page on which it pays, if not that of cards, and what that calls its finish message. */
+  page?: string;
+  finish?: string;
+  /** How often an order is sent with its token: the shopper has done their part then, or named a voucher. */
+  tries?: number;
+  /** It pays what is on it, and a card the rest. */
+  isVoucher?: boolean;
+  /** An order names it, as none of its charges does. */
+  isNamed?: boolean;
+}
+
+/**
+ * Every way to pay: its id on the back end, its name in the retailer's configuration, and how it is called. A new
+ * gift card, or a wallet with a page of its own, takes a line here, and its texts.
+ */
 const METHODS = {
-  CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer'],
-  CREDIT_CARD: [2, 'CreditCard', 'Credit card'],
-  STORE_CREDIT: [3, 'StoreCredit', 'Store credit'],
-  PAYPAL: [4, 'PayPal', 'PayPal'],
-  ORGANIZATION: [5, 'Organization', 'Organization'],
-  I_CREDIT_MASTER_PASS: [6, 'ICreditMasterPass', 'ICreditMasterPass'],
+  CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer', { icon: 'qv-icons-call-customer', isNamed: true }],
+  CREDIT_CARD: [2, 'CreditCard', 'Credit card', { icon: 'qv-icons-credit-card-payment', tries: 5 }],
+  STORE_CREDIT: [3, 'StoreCredit', 'Store credit', { icon: 'qv-icons-store-credit', isNamed: true }],
+  PAYPAL: [4, 'PayPal', 'PayPal', { page: 'initpaypal', finish: 'paypal.finished', tries: 5, isNamed: true }],
+  ORGANIZATION: [5, 'Organization', 'Organization', { isNamed: true }],
+  I_CREDIT_MASTER_PASS: [
+    6,
+    'ICreditMasterPass',
+    'ICreditMasterPass',
+    { wallet: 'MasterPass', page: 'initICreditMasterPass', finish: 'iCreditMasterPass.finished', tries: 5 },
+  ],
   CUSTOMER_CREDIT: [7, 'CustomerCredit', 'Customer_Credit'],
-  BIT: [8, 'Bit', 'Bit'],
-  EBT: [9, 'EBT', 'EBT'],
-  TAV_PLUS: [10, 'TavPlus', 'Tav Plus'],
+  BIT: [8, 'Bit', 'Bit', { wallet: 'Bit', tries: 5 }],
+  EBT: [9, 'EBT', 'EBT', { icon: 'qv-icons-ebt', page: '_init-ebt-payment', finish: 'ebt_payment.finished', tries: 5 }],
+  TAV_PLUS: [10, 'TavPlus', 'Tav Plus', { icon: 'qv-icons-tav-plus', isVoucher: true, tries: 5 }],
   LOYALTY_POINTS: [11, 'LoyaltyPoints', 'Loyalty points'],
   TEN_BIS: [12, 'TenBis', 'TenBis'],
   RAK_BESMACHOT: [13, 'RakBesmachot', 'Rak Besmachot'],
@@ -29,7 +54,7 @@ const METHODS = {
   PAIS_PLUS: [28, 'PaisPlus', 'Pais Plus'],
   RAAYONIT: [29, 'Raayonit', 'Raayonit'],
   NOFSHONIT: [30, 'Nofshonit', 'Nofshonit'],
-  TAV_PLUS_LIGHT: [31, 'TavPlusLight', 'Tav Plus Light'],
+  TAV_PLUS_LIGHT: [31, 'TavPlusLight', 'Tav Plus Light', { icon: 'qv-icons-tav-plus', isVoucher: true, tries: 5 }],
   FINITI: [32, 'Finiti', 'Finiti'],
   RISEUP: [33, 'RiseUp', 'Riseup'],
   BUYME: [34, 'BuyMe', 'BUYME'],
@@ -47,7 +72,7 @@ const byKey = <I extends 0 | 1>(index: I) =>
   Object.fromEntries(Object.entries(METHODS).map(([key, method]) => [key, method[index]])) as {
     [K in Key]: Methods[K][I];
   };
-const all = Object.values(METHODS);
+const all: readonly (readonly [number, string, string, Traits?])[] = Object.values(METHODS);
 
 export const QV_PAYMENTS = {
   CREDIT_CARD_WINDOW_TYPES: { IFRAME: 1, WINDOW: 2 },
@@ -65,3 +90,16 @@ export type PaymentType = (typeof PAYMENT_TYPES)[keyof typeof PAYMENT_TYPES];
 
 /** How the app calls each method where the retailer has no name of its own for it. */
 export const DISPLAY_NAMES: Partial<Record<number, string>> = Object.fromEntries(all.map(([id, , text]) => [id, text]));
+
+const TRAITS: Record<string, Traits | undefined> = Object.fromEntries(
+  all.flatMap(([id, name, , traits]) => [id, name].map(key => [key, traits])),
+);
+
+/** By the method's id or name. */
+export const traitsOf = (method: number | string = ''): Traits => TRAITS[method] ?? {};
+
+/** The last button of the checkout leads to its page. */
+export function leadsToPage(method: PaymentMethodId | undefined): boolean {
+  const { page, wallet } = traitsOf(method);
+  return !!page && !!wallet;
+}

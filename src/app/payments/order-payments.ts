@@ -2,23 +2,13 @@ import { roundCurrency } from '../frame/filters/currency';
 import { CREDIT_CARD_TYPES } from './enums';
 import { type Bill, dueOf } from './bill';
 import { usableCashback } from './cashback';
-import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId } from './methods';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId, leadsToPage, traitsOf } from './methods';
 import { isConsentGiven } from './paypal-consent';
 import type { OrderPayment, PaymentDetails } from './types';
 import { isVoucher } from './voucher';
 
 const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
 const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
-/** A credit card pays what these leave over. */
-const PAID_BY_CARD: PaymentMethodId[] = [IDS.EBT, IDS.TAV_PLUS, IDS.TAV_PLUS_LIGHT];
-/** With a token of these the shopper has done their part, or named a voucher: the order is tried again and again. */
-const TRIED_AGAIN: PaymentMethodId[] = [
-  IDS.CREDIT_CARD,
-  IDS.PAYPAL,
-  IDS.I_CREDIT_MASTER_PASS,
-  IDS.BIT,
-  ...PAID_BY_CARD,
-];
 
 /**
  * The payments of an order: those of a part of it, then the main one, which pays the rest and so has no amount. They
@@ -56,7 +46,7 @@ export const restOf = (payments: OrderPayment[], bill: Bill): number =>
 
 /** How often an order may be sent. */
 export const triesFor = (payments: OrderPayment[]): number =>
-  payments.some(({ token, methodId }) => token && TRIED_AGAIN.includes(methodId)) ? 5 : 1;
+  Math.max(1, ...payments.map(({ token, methodId }) => (token && traitsOf(methodId).tries) || 1));
 
 function ebtPayments({ ebt, ebtCard }: PaymentDetails): OrderPayment[] {
   const pay = (typeId: OrderPayment['typeId'], amount?: number | null): OrderPayment[] =>
@@ -96,7 +86,8 @@ function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[]
 export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
   const { creditCard: card, paypalAccount, paymentToken, authNum, paymentsNumber } = details;
   const chosen = ID_BY_NAME[details.paymentMethod!];
-  const methodId = PAID_BY_CARD.includes(chosen) ? IDS.CREDIT_CARD : chosen;
+  // A credit card pays what these leave over.
+  const methodId = chosen === IDS.EBT || isVoucher(chosen) ? IDS.CREDIT_CARD : chosen;
   const main: OrderPayment = { methodId, paymentsNumber, isMain: true };
   if (methodId === IDS.CREDIT_CARD && isRememberCardsMode && card) {
     const isDirect = card.cardType === CREDIT_CARD_TYPES.DIRECT;
@@ -114,7 +105,7 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
     main.token = paymentToken;
-  } else if (methodId === IDS.I_CREDIT_MASTER_PASS && paymentToken) {
+  } else if (leadsToPage(methodId) && paymentToken) {
     Object.assign(main, { token: paymentToken, authNum });
   }
   return main;

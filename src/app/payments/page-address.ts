@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS, type PaymentMethodId } from './methods';
+import { PAYMENT_METHODS, type PaymentMethodId, traitsOf } from './methods';
 import type { AddCardOptions, PayOptions } from './types';
 
 /** What the payment pages have to know of the shop and the shopper. */
@@ -18,18 +18,13 @@ export interface PaymentsConfig {
   isExternalFlow: boolean;
 }
 
-const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI, PAYPAL, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
+const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 const ADDING_PAGES = {
   [CREDIT_CARD]: 'initcardinfo',
   [EBT]: '_init-ebt-card',
   [MAX_GIFT_CARD]: 'initmaxgiftcard',
   [FINITI]: 'initfinitione',
-};
-const PAYING_PAGES: Partial<Record<PaymentMethodId, string>> = {
-  [EBT]: '_init-ebt-payment',
-  [PAYPAL]: 'initpaypal',
-  [I_CREDIT_MASTER_PASS]: 'initICreditMasterPass',
 };
 
 export type AddedMethodId = keyof typeof ADDING_PAGES;
@@ -51,7 +46,7 @@ export function addingPage(methodId: AddedMethodId, config: PaymentsConfig, opti
 
 /** Holds the login token and maybe a CVV: never log it. */
 export function payingPage(methodId: PaymentMethodId, config: PaymentsConfig, options: PayOptions): string {
-  return page(PAYING_PAGES[methodId] ?? 'initpayment', config, {
+  return page(traitsOf(methodId).page ?? 'initpayment', config, {
     cartId: options.cartId || config.cartId,
     orderId: options.orderId,
     creditCardId: options.creditCardId,

@@ -3,13 +3,13 @@ import { ChosenArea } from '../areas/chosen-area';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { PageClosed } from './finish-message';
-import { PAYMENT_METHODS, PAYMENT_TYPES } from './methods';
+import { PAYMENT_METHODS, PAYMENT_TYPES, leadsToPage } from './methods';
 import { isCardProvedOnPayment } from './offered-methods';
 import { PaymentsService } from './payments-service';
 import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
 import { WaitingWindow } from './waiting-window';
 
-const { CREDIT_CARD, EBT, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 const { EBT_SNAP } = PAYMENT_TYPES;
 
 /** A payment that the shopper approves on a page of its own: by a PIN, in a wallet, or with a card. */
@@ -37,7 +37,7 @@ export class PaymentPages {
   /** Does what leads to the pages. The window of the first, if it has one, opens with the tap that calls for it. */
   lead<T>([first]: Approval[], work: () => Promise<T>): Promise<T> {
     const { methodId } = first?.payment ?? {};
-    const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : methodId === I_CREDIT_MASTER_PASS;
+    const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : leadsToPage(methodId);
     return isInWindow ? this.waiting.during(work) : work();
   }
 
@@ -47,7 +47,7 @@ export class PaymentPages {
     return payments.flatMap(payment => {
       const { methodId } = payment;
       if (methodId === EBT) return { payment, options: byPin };
-      const isOnPage = methodId === I_CREDIT_MASTER_PASS || (methodId === CREDIT_CARD && isCardOnPage);
+      const isOnPage = leadsToPage(methodId) || (methodId === CREDIT_CARD && isCardOnPage);
       return isOnPage ? { payment, options: byCard } : [];
     });
   }
@@ -59,7 +59,7 @@ export class PaymentPages {
   async open({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
     const { methodId } = payment;
     if (methodId === EBT) await this.askPin(payment, options);
-    else if (methodId === I_CREDIT_MASTER_PASS) await this.openWallet(payment, options);
+    else if (leadsToPage(methodId)) await this.openWallet(payment, options);
     else {
       const { creditCardId, cvv } = payment;
       const answer = await this.payments.payWithCreditCard({ creditCardId, cvv, ...options });
@@ -88,11 +88,11 @@ export class PaymentPages {
   }
 
   private async openWallet(payment: OrderPayment, { orderId, cartId }: PayOptions): Promise<void> {
-    const answer = await this.payments.openWallet(I_CREDIT_MASTER_PASS, { orderId, cartId });
+    const answer = await this.payments.openWallet(payment.methodId, { orderId, cartId });
     const { error, paymentToken, authNum } = answer ?? {};
     const reason = typeof error === 'object' ? error.error : error;
     if (reason) await this.design.alert(reason);
-    if (reason || !paymentToken) throw new PageClosed('MasterPass');
+    if (reason || !paymentToken) throw new PageClosed('wallet');
     Object.assign(payment, { token: paymentToken, authNum });
   }
 }

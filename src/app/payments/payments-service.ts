@@ -7,7 +7,7 @@ import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
 import { PageClosed, PaymentPage, onFinish, showInWindow } from './finish-message';
-import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId } from './methods';
+import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId, traitsOf } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
 import { showPaymentErrorDialog } from './payment-errors';
@@ -15,10 +15,7 @@ import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialo
 import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish } from './types';
 import { WaitingWindow } from './waiting-window';
 
-const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI, PAYPAL, I_CREDIT_MASTER_PASS } = PAYMENT_METHODS.IDS;
-/** How their pages call their finish messages. */
-const WALLETS = { [PAYPAL]: 'paypal.finished', [I_CREDIT_MASTER_PASS]: 'iCreditMasterPass.finished' } as const;
-type WalletId = keyof typeof WALLETS;
+const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /**
  * The only way to the pages of the back end that take card data, to add a card or to pay. What they say, and their
@@ -84,16 +81,16 @@ export class PaymentsService {
   async initEBTPayment(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(EBT);
     const url = payingPage(EBT, config, options);
-    const page = { url, finish: 'ebt_payment.finished', from: [config.domain, url] };
+    const page = { url, finish: traitsOf(EBT).finish!, from: [config.domain, url] };
     const { isHideCancelIconBtn } = options;
     return this.check(await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }));
   }
 
   /** Opens a wallet's page in a window of its own. Answers what it said, nothing when the shopper closed it. */
-  async openWallet(methodId: WalletId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
+  async openWallet(methodId: PaymentMethodId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const url = payingPage(methodId, config, options);
-    return this.showInWindow({ url, finish: WALLETS[methodId], from: [config.domain, url] });
+    return this.showInWindow({ url, finish: traitsOf(methodId).finish!, from: [config.domain, url] });
   }
 
   /** The address of a payment's page, for who opens that without this service; no screen does so far. */

@@ -2,13 +2,11 @@ import { roundCurrency } from '../frame/filters/currency';
 import type { RequestError } from '../frame/api/types';
 import type { Bill } from './bill';
 import { leftToPay } from './gift-cards';
-import { PAYMENT_METHODS, type PaymentMethodName } from './methods';
+import { type PaymentMethodId, type PaymentMethodName, traitsOf } from './methods';
 import type { PaymentDetails } from './types';
 
-const { TAV_PLUS, TAV_PLUS_LIGHT } = PAYMENT_METHODS.NAMES;
-
 /** It pays a part of the order, and a card the rest. */
-export const isVoucher = (method?: PaymentMethodName): boolean => method === TAV_PLUS || method === TAV_PLUS_LIGHT;
+export const isVoucher = (method?: PaymentMethodId | PaymentMethodName): boolean => !!traitsOf(method).isVoucher;
 
 /** The most that the voucher can pay of the order: what is on it, or all that points and gift cards leave over. */
 export const voucherLimit = (details: PaymentDetails, bill: Bill): number =>

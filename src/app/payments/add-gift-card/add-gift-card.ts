@@ -24,7 +24,7 @@ import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
 import { giftCardTexts, shorten } from './texts';
 
-const { NAMES, NAME_BY_ID } = PAYMENT_METHODS;
+const { CREDIT_CARD } = PAYMENT_METHODS.NAMES;
 const { MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /** A card that is being entered. */
@@ -107,7 +107,7 @@ export class AddGiftCardCtrl implements OnInit {
 
   /** Some vouchers pay only beside a credit card. */
   protected isGiftCardNotEligible(id: PaymentMethodId): boolean {
-    return isVoucher(NAME_BY_ID[id]) && this.details().paymentMethod !== NAMES.CREDIT_CARD;
+    return isVoucher(id) && this.details().paymentMethod !== CREDIT_CARD;
   }
 
   protected toggleSelectedGiftCard(id: PaymentMethodId): void {

@@ -27,7 +27,7 @@ import { findCashbackClub, takePoints } from '../cashback';
 import { ebtEligibleOf, recalculate } from '../ebt-amounts';
 import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
-import { PAYMENT_METHODS, PaymentMethodName } from '../methods';
+import { PAYMENT_METHODS, traitsOf } from '../methods';
 import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
@@ -43,21 +43,10 @@ import { PromoCode } from './promo-code';
 import { findCardProblem, findProblem, isCardNeeded } from './validate';
 import { VoucherPayment } from './voucher-payment/voucher-payment';
 
-const { CREDIT_CARD, CALL_CUSTOMER, STORE_CREDIT, EBT, TAV_PLUS, TAV_PLUS_LIGHT, PAYPAL, BIT } = PAYMENT_METHODS.NAMES;
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
 /** So long the step waits for points that are being redeemed or taken back. */
 const PATIENCE = 10_000;
-
-const ICONS: Partial<Record<PaymentMethodName, string>> = {
-  [CREDIT_CARD]: 'qv-icons-credit-card-payment',
-  [CALL_CUSTOMER]: 'qv-icons-call-customer',
-  [STORE_CREDIT]: 'qv-icons-store-credit',
-  [EBT]: 'qv-icons-ebt',
-  [TAV_PLUS]: 'qv-icons-tav-plus',
-  [TAV_PLUS_LIGHT]: 'qv-icons-tav-plus',
-  [PAYPAL]: 'qv-icons-wallet',
-  [BIT]: 'qv-icons-wallet',
-};
 
 /**
  * Lets the shopper choose how to pay an order, of the checkout or one that is being changed. All that is chosen goes
@@ -106,7 +95,7 @@ export class PaymentChooser implements OnInit {
   /** Settles when it is known how many points the shopper has, or that nobody can say. */
   private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
-  protected readonly icons = ICONS;
+  protected readonly traitsOf = traitsOf;
   protected readonly isCardNeeded = isCardNeeded;
   protected readonly isVoucher = isVoucher;
   protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(

@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS } from '../../../payments/methods';
+import { PAYMENT_METHODS, traitsOf } from '../../../payments/methods';
 import { paymentMethod } from '../../../payments/payment-method';
 import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
@@ -12,9 +12,7 @@ export interface PaymentRow {
   isTotal?: boolean;
 }
 
-const { CALL_CUSTOMER, PAYPAL, STORE_CREDIT, ORGANIZATION, CREDIT_CARD } = PAYMENT_METHODS.IDS;
-/** Ways to pay that no charge further down names. */
-const NAMED: (number | undefined)[] = [CALL_CUSTOMER, PAYPAL, STORE_CREDIT, ORGANIZATION];
+const { STORE_CREDIT, ORGANIZATION, CREDIT_CARD } = PAYMENT_METHODS.IDS;
 
 /** What an order costs and how it is paid, as the shopper reads it. */
 export function paymentRows(order: Order, itemsCount: number, isWhole: boolean): PaymentRow[] {
@@ -34,7 +32,7 @@ function sumRows(order: Order): PaymentRow[] {
   const deposit = (!isCollected(order) && ebtWeightDeposit) || 0;
   const extra = isCollected(order) ? (ebtSnapTaxSaved ?? 0) : deposit;
   return [
-    ...(NAMED.includes(method) ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
+    ...(traitsOf(method).isNamed ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
     { label: 'Subtotal', value: currency(totalAmount - totalTax + extra) },
     // The subtotal holds both already.
     ...(deposit ? [{ label: 'Includes 10% weight debit', value: currency(deposit) }] : []),
