@@ -1,5 +1,21 @@
-import { GOOGLE_MAP_ADDRESS_TYPES as TYPES } from './maps/maps-data';
 import type { AddressComponent, AddressParts, GeocoderResult, MapAddress } from './types';
+
+/** The maps service's types of what an address consists of. */
+const GOOGLE_MAP_ADDRESS_TYPES = {
+  ROUTE: 'route',
+  PREMISE: 'premise',
+  COUNTRY: 'country',
+  LOCALITY: 'locality',
+  ZIP_CODE: 'postal_code',
+  POSTAL_TOWN: 'postal_town',
+  SUB_LOCALITY: 'sublocality',
+  NEIGHBORHOOD: 'neighborhood',
+  STREET_NUMBER: 'street_number',
+  ESTABLISHMENT: 'establishment',
+  ADMIN_AREA_LV1: 'administrative_area_level_1',
+  ADMIN_AREA_LV2: 'administrative_area_level_2',
+} as const;
+const TYPES = GOOGLE_MAP_ADDRESS_TYPES;
 
 /** For each part the component types that give it, the first that is there counts. */
 const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...types: string[]]> = {

@@ -35,22 +35,6 @@ export const GOOGLE_ADDRESS_TYPES = {
   POINT_OF_INTEREST: 'point_of_interest',
 } as const;
 
-/** Its types of what an address consists of, by names of their own. */
-export const GOOGLE_MAP_ADDRESS_TYPES = {
-  ROUTE: 'route',
-  PREMISE: 'premise',
-  COUNTRY: 'country',
-  LOCALITY: 'locality',
-  ZIP_CODE: 'postal_code',
-  POSTAL_TOWN: 'postal_town',
-  SUB_LOCALITY: 'sublocality',
-  NEIGHBORHOOD: 'neighborhood',
-  STREET_NUMBER: 'street_number',
-  ESTABLISHMENT: 'establishment',
-  ADMIN_AREA_LV1: 'administrative_area_level_1',
-  ADMIN_AREA_LV2: 'administrative_area_level_2',
-} as const;
-
 /** The maps service's language codes by language id. */
 export const GOOGLE_LANGUAGE_CODES: Readonly<Record<number, string>> = {
   1: 'iw',
