@@ -3,8 +3,8 @@ import { test } from 'node:test';
 import { ebtEligible } from '../src/app/cart/ebt.ts';
 import type { CartTotals, ServerCartAnswer } from '../src/app/cart/types.ts';
 import { costOf } from '../src/app/payments/bill.ts';
+import { leftToPay } from '../src/app/payments/cashback.ts';
 import { calculateEBTAmounts, fitEntered } from '../src/app/payments/ebt-amounts.ts';
-import { leftToPay, setGiftCards } from '../src/app/payments/gift-cards.ts';
 import type { PaymentMethodId, PaymentMethodName } from '../src/app/payments/methods.ts';
 import { orderPayments } from '../src/app/payments/order-payments.ts';
 import type { PaymentDetails } from '../src/app/payments/types.ts';
@@ -29,7 +29,7 @@ function choose(total: CartTotals): PaymentDetails {
   for (const methodId of [34, 24] as PaymentMethodId[]) {
     const amount = cents(Math.min(random(9000) / 100, leftToPay(details, costOf(total))));
     if (paymentMethod !== 'EBT' && amount)
-      setGiftCards(details, { ...details.giftCards, [methodId]: { methodId, amount } });
+      details.giftCards = { ...details.giftCards, [methodId]: { methodId, amount } };
   }
   if (paymentMethod === 'TavPlus') details.tavPlusCard = { amount: random(9000) / 100 };
   return details;

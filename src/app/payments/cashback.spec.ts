@@ -1,6 +1,6 @@
 import type { Bill } from './bill';
-import { earnedPoints, takePoints, usableCashback, usedCashback } from './cashback';
-import { dropExceedingGiftCards, leftToPay, setGiftCards } from './gift-cards';
+import { earnedPoints, leftToPay, takePoints, usableCashback, usedCashback } from './cashback';
+import { dropExceedingGiftCards, totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
 /** Each point is worth 5 cents, and is earned for 10. */
@@ -18,7 +18,7 @@ const member = (changes: Partial<PaymentDetails> = {}): PaymentDetails => ({
   ...changes,
 });
 const pay = (details: PaymentDetails, amount: number) =>
-  setGiftCards(details, amount ? { 34: { methodId: 34, amount } } : {});
+  (details.giftCards = amount ? { 34: { methodId: 34, amount } } : {});
 
 const order = (goods: number, fees = 0): Bill => ({ goods, total: goods + fees });
 
@@ -70,5 +70,5 @@ it.each([
   const details: PaymentDetails = {};
   pay(details, 50);
   dropExceedingGiftCards(details, { goods: 40, total });
-  expect(details.totalGiftCards).toBe(kept);
+  expect(totalGiftCards(details)).toBe(kept);
 });

@@ -2,6 +2,7 @@ import type { Config } from '../frame/config/config';
 import { roundCurrency } from '../frame/filters/currency';
 import type { Loyalty } from '../loyalty/loyalty';
 import type { Bill } from './bill';
+import { totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
 const toTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
@@ -11,21 +12,23 @@ const areEnough = ({ activeCashbackLoyalty: club, userCashbackLoyalty }: Payment
   !club?.isMinPointsRequired || (userCashbackLoyalty?.points ?? 0) >= (club.minPointsNum ?? 0);
 
 /** What the points can pay: of the goods alone, and only what the gift cards leave over. */
-export function usableCashback(
-  { userPointsToCashback: worth = 0, totalGiftCards = 0 }: PaymentDetails,
-  bill: Bill,
-): number {
-  return Math.max(0, roundCurrency(Math.min(worth, bill.goods, bill.total - totalGiftCards)));
+export function usableCashback(details: PaymentDetails, bill: Bill): number {
+  const { userPointsToCashback: worth = 0 } = details;
+  return Math.max(0, roundCurrency(Math.min(worth, bill.goods, bill.total - totalGiftCards(details))));
 }
 
 /** What they pay of this order; nothing beside a way to pay that takes no other. */
 export const usedCashback = (details: PaymentDetails, bill: Bill): number =>
   details.isUsedCashbackPoints && !details.isStandAlonePaymentMethod ? usableCashback(details, bill) : 0;
 
+/** What the points and gift cards leave to pay. So much another gift card or a voucher can pay, too. */
+export const leftToPay = (details: PaymentDetails, bill: Bill): number =>
+  Math.max(0, roundCurrency(bill.total - totalGiftCards(details) - usedCashback(details, bill)));
+
 /** About how many points the order earns, by the goods that are paid with money; none for nothing. */
 export function earnedPoints(details: PaymentDetails, bill: Bill): number | undefined {
-  const { activeCashbackLoyalty: club, totalGiftCards = 0 } = details;
-  const left = bill.goods - totalGiftCards - usedCashback(details, bill);
+  const { activeCashbackLoyalty: club } = details;
+  const left = bill.goods - totalGiftCards(details) - usedCashback(details, bill);
   return left > 0 && club?.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : undefined;
 }
 

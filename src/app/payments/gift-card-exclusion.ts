@@ -5,6 +5,7 @@ import type { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { tryParseJson } from '../frame/json';
 import type { Culture } from '../translations/languages';
+import { redeemedGiftCardIds } from './gift-cards';
 import type { PaymentDetails } from './types';
 
 type Texts = Partial<Record<Culture, string>>;
@@ -29,12 +30,12 @@ export function excludedSums(lines: CartLine[], exclusion: Exclusion): Record<nu
 
 /** A gift card that pays a part of the order may not pay all of it: true goes on, "return-list" means the cart. */
 export async function askAboutExclusion(
-  { redeemedGiftCardIds = [] }: PaymentDetails,
+  details: PaymentDetails,
   { retailer, language: { culture } }: Config,
   design: MDesign,
 ): Promise<boolean | 'return-list'> {
   const { giftCardExclusion, settings } = retailer!;
-  if (!redeemedGiftCardIds.some(id => giftCardExclusion?.items?.[Number(id)])) return true;
+  if (!redeemedGiftCardIds(details).some(id => giftCardExclusion?.items?.[Number(id)])) return true;
   const own = (text: string | undefined, builtIn: string) =>
     tryParseJson<Texts>(text, {})[culture] || translate(builtIn);
   const inputs = {

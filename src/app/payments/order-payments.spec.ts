@@ -43,7 +43,6 @@ it('pays every order in full and no more, whatever is combined', () => {
       isUsedCashbackPoints: points > 0,
       userCashbackLoyalty: { id: 7, loyaltyClubId: 1 },
       userPointsToCashback: points,
-      totalGiftCards: paymentMethod === NAMES.EBT ? 0 : first + second,
     };
     const payments = orderPayments(details, bill, true);
     const parts = payments.slice(0, -1);

@@ -55,6 +55,9 @@ export interface GiftCardRedemption {
   paymentsNumber?: number;
 }
 
+/** By method id. */
+export type GiftCards = Record<string, GiftCardRedemption>;
+
 /** What is on a gift card or voucher. */
 export interface GiftCardBalance {
   balance?: number;
@@ -106,11 +109,7 @@ export interface PaymentDetails {
   paymentToken?: string;
   authNum?: string;
 
-  /** By method id. */
-  giftCards?: Record<string, GiftCardRedemption>;
-  /** The keys of `giftCards`. */
-  redeemedGiftCardIds?: string[];
-  totalGiftCards?: number;
+  giftCards?: GiftCards;
   /** A voucher and what it pays of this order. */
   tavPlusCard?: GiftCardBalance & { amount?: number };
   invitePromotion?: InvitePromotion;

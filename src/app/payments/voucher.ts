@@ -1,7 +1,7 @@
 import { roundCurrency } from '../frame/filters/currency';
 import type { RequestError } from '../frame/api/types';
 import type { Bill } from './bill';
-import { leftToPay } from './gift-cards';
+import { leftToPay } from './cashback';
 import { type PaymentMethodId, type PaymentMethodName, traitsOf } from './methods';
 import type { PaymentDetails } from './types';
 

@@ -58,8 +58,7 @@ it.each([
     paymentDetails: {
       paymentMethod: 'StoreCredit',
       storeCredit: 'account',
-      redeemedGiftCardIds: ['34'],
-      totalGiftCards: 20,
+      giftCards: { 34: { amount: 20, token: 'gift' } },
     },
     timesDetails,
   });

@@ -3,7 +3,6 @@ import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
 import { CHECKOUT_METHODS } from '../../areas/enums';
-import { setGiftCards } from '../../payments/gift-cards';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../../payments/types';
 import { STEPS } from '../step-order';
@@ -55,16 +54,15 @@ function paymentOf({ payments = [], payment, invitePromotion }: Options): Paymen
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
   const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
   const isStoreCredit = paymentMethod === PAYMENT_METHODS.NAMES.STORE_CREDIT;
-  const details: PaymentDetails = {
+  // Points are known to the back end.
+  const parts = payments.filter(each => each !== main && each.methodId !== PAYMENT_METHODS.IDS.LOYALTY_POINTS);
+  return {
     ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },
     ...(creditCardId && { creditCard: { id: creditCardId, isLoyalty, lastFourDigits: '' } }),
     ...(billingAgreement && { paypalAccount: { id: 0, email: '', billingAgreement } }),
     ...(token && { [isStoreCredit ? 'storeCredit' : 'paymentToken']: token }),
+    giftCards: Object.fromEntries(parts.map(part => [part.methodId, giftCardOf(part)])),
   };
-  // Points are known to the back end.
-  const parts = payments.filter(each => each !== main && each.methodId !== PAYMENT_METHODS.IDS.LOYALTY_POINTS);
-  setGiftCards(details, Object.fromEntries(parts.map(part => [part.methodId, giftCardOf(part)])));
-  return details;
 }
 
 const giftCardOf = ({

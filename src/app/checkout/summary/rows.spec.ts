@@ -27,7 +27,7 @@ const points: PaymentDetails = {
   isUsedCashbackPoints: true,
   userCashbackLoyalty: { id: 1, loyaltyClubId: 1 },
 };
-const gift = (amount: number) => ({ totalGiftCards: amount, giftCards: { 34: { methodId: 34, amount } as const } });
+const gift = (amount: number) => ({ giftCards: { 34: { methodId: 34, amount } as const } });
 
 it.each<[string, Sums, total: number, shares: string[]]>([
   ['a card', sums(50, 10, byCard), 60, ['60.00']],

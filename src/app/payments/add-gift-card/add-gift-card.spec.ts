@@ -4,7 +4,7 @@ import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
-import type { GiftCards } from '../gift-cards';
+import type { GiftCards } from '../types';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import { AddGiftCardCtrl } from './add-gift-card';

@@ -12,15 +12,16 @@ import { moveUp } from '../../frame/widgets/move-up';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { AddressDetails } from '../../checkout/types';
 import { costOf } from '../bill';
+import { leftToPay } from '../cashback';
 import { AmountField } from '../fields/amount-field';
 import { CvvPicture } from '../fields/cvv-picture';
 import { FieldHelp } from '../fields/field-help';
-import { GiftCards, leftToPay, sumOf } from '../gift-cards';
+import { totalGiftCards } from '../gift-cards';
 import { PAYMENT_METHODS, PaymentMethodId } from '../methods';
 import { PaymentMethodPipe } from '../payment-method';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
-import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
+import type { CheckoutPaymentMethod, GiftCards, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
 import { giftCardTexts, shorten } from './texts';
 
@@ -87,11 +88,11 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected get balanceToBePayed(): number {
-    return leftToPay(this.details(), costOf(this.cart.total), sumOf(this.redeemed));
+    return leftToPay({ ...this.details(), giftCards: this.redeemed }, costOf(this.cart.total));
   }
 
   protected get isRedeemedGiftCardsExist(): boolean {
-    return sumOf(this.redeemed) > 0;
+    return totalGiftCards({ giftCards: this.redeemed }) > 0;
   }
 
   /** A card only has to be redeemed yet, by a button that may be out of sight: going on would leave it out unnoticed. */

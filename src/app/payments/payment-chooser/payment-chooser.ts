@@ -26,7 +26,7 @@ import { costOf } from '../bill';
 import { findCashbackClub, takePoints } from '../cashback';
 import { ebtEligibleOf, recalculate } from '../ebt-amounts';
 import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
-import { dropExceedingGiftCards, setGiftCards } from '../gift-cards';
+import { dropExceedingGiftCards, redeemedGiftCardIds } from '../gift-cards';
 import { PAYMENT_METHODS, traitsOf } from '../methods';
 import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
@@ -96,6 +96,7 @@ export class PaymentChooser implements OnInit {
   private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly traitsOf = traitsOf;
+  protected readonly redeemedGiftCardIds = redeemedGiftCardIds;
   protected readonly isCardNeeded = isCardNeeded;
   protected readonly isVoucher = isVoucher;
   protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
@@ -211,7 +212,7 @@ export class PaymentChooser implements OnInit {
   protected paymentMethodChanged({ name, isStandAlone }: CheckoutPaymentMethod): void {
     const details = this.paymentDetails();
     if (name === CREDIT_CARD) details.ebt = {};
-    if (isStandAlone && name !== EBT) setGiftCards(details, {});
+    if (isStandAlone && name !== EBT) details.giftCards = {};
     details.paymentMethod = name;
     details.isStandAlonePaymentMethod = isStandAlone;
   }

@@ -9,9 +9,8 @@ import { IconButton } from '../../../frame/widgets/icon-button';
 import { moveUp } from '../../../frame/widgets/move-up';
 import type { Culture } from '../../../translations/languages';
 import type { AddressDetails } from '../../../checkout/types';
-import { GiftCards, setGiftCards } from '../../gift-cards';
 import { PaymentMethodPipe } from '../../payment-method';
-import type { CheckoutPaymentMethod, GiftCardRedemption, PaymentDetails } from '../../types';
+import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetails } from '../../types';
 
 /** The gift cards that pay a part of the order beside the main method. */
 @Component({
@@ -74,7 +73,7 @@ export class GiftCardsSection {
   protected removeGiftCard({ methodId }: GiftCardRedemption): void {
     moveUp();
     const { [methodId]: _, ...others } = this.details().giftCards!;
-    setGiftCards(this.details(), others);
+    this.details().giftCards = others;
   }
 
   protected async openGiftCardsPopup(): Promise<void> {
@@ -90,6 +89,6 @@ export class GiftCardsSection {
         ...{ clickOutsideToClose: false, escapeToClose: false },
       })
       .catch(() => undefined);
-    if (answer && Object.keys(answer).length) setGiftCards(this.details(), answer);
+    if (answer && Object.keys(answer).length) this.details().giftCards = answer;
   }
 }

@@ -10,8 +10,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PointsRedemption } from '../../../loyalty/points-redemption';
 import type { Culture } from '../../../translations/languages';
 import { type Bill, costOf } from '../../bill';
-import { earnedPoints, usableCashback } from '../../cashback';
-import { leftToPay } from '../../gift-cards';
+import { earnedPoints, leftToPay, usableCashback } from '../../cashback';
 import type { PaymentDetails } from '../../types';
 
 const ANIMATION_MS = 5000;

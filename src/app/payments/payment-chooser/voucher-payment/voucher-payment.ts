@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { task } from '../../../frame/task';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
-import { leftToPay } from '../../gift-cards';
+import { leftToPay } from '../../cashback';
 import { PAYMENT_METHODS } from '../../methods';
 import { PaymentsService } from '../../payments-service';
 import type { GiftCardBalance, PaymentDetails } from '../../types';
