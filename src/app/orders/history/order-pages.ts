@@ -11,15 +11,17 @@ interface OrderPage {
 export class OrderPages extends ListPages<Order, OrderPage> {
   constructor(private readonly getOrders: (start: number, max: number) => Promise<Order[]>) {
     super(async start => {
-      const orders = await getOrders(start, PAGE_SIZE);
+      // What is no list fails here, where the screen can offer another try.
+      const orders = [...(await getOrders(start, PAGE_SIZE))];
       return { orders, total: start + orders.length };
     });
   }
 
   /** Takes in what has changed while the shopper was elsewhere. */
   async refresh(): Promise<void> {
-    const orders = await this.getOrders(0, PAGE_SIZE).catch(() => []);
-    this.take(orders);
+    await this.getOrders(0, PAGE_SIZE)
+      .then(orders => this.take(orders))
+      .catch(() => undefined);
   }
 
   protected add({ orders }: OrderPage): number {
