@@ -38,8 +38,8 @@ test('an edit that needs another branch goes on there, with the order’s produc
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
-test('an order that the shop has begun to pack is let go', async ({ page, demo }) => {
-  demo.state.orders.at(-1)!.aisleStatuses = [{ status: 6 }];
+test('an order that the shop lets nobody change any more is let go', async ({ page, demo }) => {
+  demo.state.orders.at(-1)!.isCustomerEditBlocked = true;
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Your order can no longer be changed');
