@@ -68,9 +68,11 @@ export const FULL = `Storage.prototype.setItem = () => { throw new DOMException(
 function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));
-  // A mistake in a template, which leaves the screen half drawn; NG0750 is only a part that couldn't be fetched.
+  // A mistake in a template, which leaves the screen half drawn; NG0750 is only a part that couldn't be fetched. Or one in
+  // work whose failure nobody needs to know of.
   page.on('console', message => {
-    if (/^ERROR .*(NG0(?!750)|Cannot read)/.test(message.text())) errors.push(message.text());
+    if (/^ERROR .*NG0(?!750)|Cannot (read|set)|is not (a function|iterable)/.test(message.text()))
+      errors.push(message.text());
   });
   return errors;
 }

@@ -60,10 +60,10 @@ function lookForOrders(): void {
     await config.waitForInit();
     await (await attempt()).look(isAsked);
   };
-  const quietly = () => void look().catch(() => undefined);
-  quietly();
-  addEventListener('online', quietly);
-  events.on('login', quietly);
+  const lookNow = () => void look().catch(() => undefined);
+  lookNow();
+  addEventListener('online', lookNow);
+  events.on('login', lookNow);
   const showOrdered = async (orderId: number, cartId: number) => {
     await look().catch(() => undefined);
     // What is remembered may have been another order.

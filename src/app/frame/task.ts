@@ -1,3 +1,5 @@
+import { tellFault } from './quietly';
+
 /** Some work, called like a function, and how it stands. */
 export type Task<A extends unknown[]> = ((...args: A) => Promise<void>) & { isRunning: boolean; hasFailed: boolean };
 
@@ -20,8 +22,7 @@ export function task<A extends unknown[]>(work: (...args: A) => Promise<unknown>
       await work(...args);
     } catch (failure) {
       self.hasFailed = true;
-      // Nobody else would hear of a fault in the code.
-      if (failure instanceof TypeError) console.error(failure);
+      tellFault(failure);
     }
     self.isRunning = false;
   };

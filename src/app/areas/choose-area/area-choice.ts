@@ -64,14 +64,14 @@ export class AreaChoice {
     const { config } = this;
     // What was put into the cart last isn't on the server yet, and a reload would lose it.
     if (this.chosen.branch && area.branch.id !== this.chosen.branch.id) await this.cart.init().catch(() => undefined);
-    const quietly = { hideError: true };
+    const inSilence = { hideError: true };
     const before = this.chosen.branch && this.chosen.getBranchArea();
-    await this.areas.setRetailerIdCookie(area.retailer.id, quietly);
+    await this.areas.setRetailerIdCookie(area.retailer.id, inSilence);
     if (!isWanted()) throw new Error(WITHDRAWN);
     // Last, because it changes what the cart is charged.
-    await this.shopperArea.setUserArea(area, undefined, quietly);
+    await this.shopperArea.setUserArea(area, undefined, inSilence);
     if (!isWanted()) {
-      if (before) await this.shopperArea.setUserArea(before, undefined, quietly);
+      if (before) await this.shopperArea.setUserArea(before, undefined, inSilence);
       throw new Error(WITHDRAWN);
     }
 

@@ -1,0 +1,13 @@
+/** Nobody tells the shopper of a fault in the code: the console hears of it. Other failures have been told. */
+export function tellFault(failure: unknown): undefined {
+  if (failure instanceof TypeError) console.error(failure);
+}
+
+/**
+ * For work that may fail without consequence here: the shopper has been told, or needn't know. Ends with its answer, or
+ * without one.
+ *
+ *     const settings = await quietly(this.user.getUserSettings());
+ */
+export const quietly = <T>(work?: Promise<T>): Promise<T | undefined> =>
+  (work ?? Promise.resolve(undefined)).catch(tellFault);
