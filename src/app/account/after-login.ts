@@ -6,6 +6,7 @@ import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { STATE_ON_HOLD_KEY } from './enums';
@@ -65,11 +66,11 @@ export class AfterLogin {
     if (this.session.isReloading) return;
     // The shopper may have another cart, and is asked about it while the dialog still stands.
     const inTime = wait(CART_MS);
-    await Promise.race([this.cart.save().catch(() => undefined), inTime]);
+    await Promise.race([quietly(this.cart.save()), inTime]);
     while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
     // On a busy phone the step back may take longer, and must not be overtaken.
-    await this.state.transition?.promise.catch(() => undefined);
+    await quietly(this.state.transition?.promise);
   }
 
   private async lead(leadsTo: LeadsTo): Promise<void> {
@@ -77,9 +78,9 @@ export class AfterLogin {
     if (onHold && !leadsTo.state) leadsTo = this.leadsTo({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
-      const settings = await this.user.getUserSettings().catch(() => undefined);
+      const settings = await quietly(this.user.getUserSettings());
       // Of whom nothing can be read, nobody knows that the phone has yet to be proved.
-      if (settings && !this.user.isVerified()) await this.verification.show().catch(() => undefined);
+      if (settings && !this.user.isVerified()) await quietly(this.verification.show());
       const { page } = this.club;
       if (page) leadsTo = { state: page, params: { showRegistrationForm: true } };
     }
@@ -102,6 +103,6 @@ export class AfterLogin {
     // What has to be read first, such as the terms, would hold the screen back.
     await this.design.allClosed();
     // A screen may refuse, and says why itself.
-    await this.state.go(state ?? '.', { ...params, ...NO_DIALOG }).catch(() => undefined);
+    await quietly(this.state.go(state ?? '.', { ...params, ...NO_DIALOG }));
   }
 }

@@ -3,6 +3,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { quietly } from '../frame/quietly';
 import { ExternalRegistrationIFrameDialog } from './external-registration-dialog';
 
 export interface LoginOptions {
@@ -50,11 +51,11 @@ export class LoginDialog {
     const late = setTimeout(() => {
       if (this.iframeIsReady) return;
       this.iframeIsReady = true;
-      this.api.request({ url: '/v2/retailers/:rid/global/iframe-failure' }).catch(() => undefined);
+      quietly(this.api.request({ url: '/v2/retailers/:rid/global/iframe-failure' }));
       void this.design.alert('iframe source not loaded');
     }, 5000);
     await this.urlDialogs.backClose();
-    const closed = this.registration.show(url, { retailerId: this.config.retailerId }).catch(() => undefined);
+    const closed = quietly(this.registration.show(url, { retailerId: this.config.retailerId }));
     this.leadingOn = closed.then(() => {
       clearTimeout(late);
       this.leadingOn = undefined;

@@ -4,6 +4,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { translate } from '../frame/filters/translate';
+import { quietly } from '../frame/quietly';
 import { ORGANIZATION_TYPES } from './enums';
 import type { UserSettings } from './types';
 import { fullName } from './full-name';
@@ -20,7 +21,7 @@ export class OrganizationCheck {
   private running?: Promise<void>;
 
   constructor() {
-    inject(Events).on('login', () => void this.check().catch(() => undefined));
+    inject(Events).on('login', () => void quietly(this.check()));
   }
 
   /** Settles when the shopper has read what there is to say, which is said once to all who ask meanwhile. */
@@ -42,7 +43,7 @@ export class OrganizationCheck {
       await this.session.logout();
     } else if (this.user.isCreditCustomer) {
       const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
-      await this.design.dialog({ load, inputs: { username, organizationName } }).catch(() => undefined);
+      await quietly(this.design.dialog({ load, inputs: { username, organizationName } }));
     }
   }
 

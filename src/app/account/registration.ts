@@ -7,6 +7,7 @@ import { isOutage } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { JUST_REGISTERED_KEY } from './enums';
 import { Session } from './session';
@@ -67,7 +68,7 @@ export class Registration {
     let merging: Promise<unknown> | undefined;
     try {
       const { cartId } = await this.open(user);
-      if (cartId) merging = this.cart.replaceCart(cartId, true).catch(() => undefined);
+      if (cartId) merging = quietly(this.cart.replaceCart(cartId, true));
       await welcome();
       return true;
     } catch (failure) {

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import { quietly } from '../frame/quietly';
 import { DataLayer } from './data-layer';
 import { EVENTS } from './enums';
 
@@ -22,6 +23,6 @@ export class Promotions {
     const adId = isId ? Number(promotion) : (promotion.adId ?? promotion.id);
     if (!adId) return;
     const url = '/v2/retailers/:rid/native-promotion/fire';
-    this.api.request({ url, params: { adId } }, { fireAndForgot: true }).catch(() => undefined);
+    quietly(this.api.request({ url, params: { adId } }, { fireAndForgot: true }));
   }
 }

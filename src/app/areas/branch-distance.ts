@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { Branch } from '../frame/config/types';
 import { DialogAvailability } from '../frame/dialogs/dialog-availability';
+import { quietly } from '../frame/quietly';
 import { LocationService } from './location-service';
 import { QvGoogleMaps } from './maps/maps';
 import { QvGoogleMapsUtil } from './maps/maps-util';
@@ -31,7 +32,7 @@ export class BranchDistance {
   /** Writes the distances onto the branches as they become known. */
   async calcBranchesDistance(branches: Branch[]): Promise<void> {
     await this.dialogAvailability.requestDialog('LOCATION');
-    const position = await this.locations.getUserLocation().catch(() => undefined);
+    const position = await quietly(this.locations.getUserLocation());
     if (!position) return;
     // One route after another, to stay under the route service's limit.
     this.running = this.running.then(() => this.compute(branches, position)).catch(error => console.error(error));
@@ -42,7 +43,7 @@ export class BranchDistance {
   async getBranchLocation({ lat, lon, location, city }: Branch): Promise<LatLng | undefined> {
     if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
     const address = [location, city].filter(Boolean).join(', ');
-    return address ? this.mapsUtil.positionByAddress(address).catch(() => undefined) : undefined;
+    return address ? quietly(this.mapsUtil.positionByAddress(address)) : undefined;
   }
 
   private async compute(branches: Branch[], position: LatLng): Promise<void> {

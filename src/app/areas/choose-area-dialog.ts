@@ -3,6 +3,7 @@ import { isAskedLater } from './asked-later';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import { Root } from '../frame/root';
 import { Destination } from '../frame/routing/destination';
 import { AreaChoice, GivenArea } from './choose-area/area-choice';
@@ -60,8 +61,8 @@ export class ChooseAreaDialog {
       return;
     }
     // The new area may take fewer products, or only some.
-    this.cart.validateDeliveryItemsLimit().catch(() => undefined);
-    this.withinDays.show().catch(() => undefined);
+    quietly(this.cart.validateDeliveryItemsLimit());
+    quietly(this.withinDays.show());
   }
 
   private ask(locals: ChooseAreaLocals): Promise<void> {

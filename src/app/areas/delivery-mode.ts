@@ -5,6 +5,7 @@ import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
 import type { Area } from '../frame/config/types';
 import { tryParseJson } from '../frame/json';
+import { quietly } from '../frame/quietly';
 import { PRODUCT_TAG_ID } from '../product/enums';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
 
@@ -122,7 +123,7 @@ export class DeliveryMode {
   /** The mode's products are all that the shop shows: other filters of the whole shop go. */
   private filter(): void {
     const tags = this.kept === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
-    this.filters.addProductTagsFilters(tags, true).catch(() => undefined);
+    quietly(this.filters.addProductTagsFilters(tags, true));
   }
 
   private areaOf(mode: DeliveryModeToggle): Area | null | undefined {

@@ -9,6 +9,7 @@ import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
+import { quietly } from '../frame/quietly';
 
 type Day = SlotDay & { disabled?: boolean };
 
@@ -80,6 +81,6 @@ export class ExpressDelivery {
     if (this.cart.total.lines <= most) return true;
     const load = () => import('./limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
     const answer = this.mDesign.dialog<unknown, { isChangeExpressDelivery?: boolean }>({ load });
-    return !!(await answer.catch(() => undefined))?.isChangeExpressDelivery;
+    return !!(await quietly(answer))?.isChangeExpressDelivery;
   }
 }

@@ -1,5 +1,6 @@
 import type { Cart } from '../cart/cart';
 import type { MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import { DELIVERY_MODE_TOGGLE } from './enums';
 
 /** Takes from the cart what express delivery doesn't bring, if the shopper agrees: answers that. Nothing when all fits. */
@@ -18,5 +19,5 @@ export async function fitExpress(
     escapeToClose: false,
     multiple: true,
   });
-  return !!(await answer.catch(() => undefined))?.isConfirmed;
+  return !!(await quietly(answer))?.isConfirmed;
 }

@@ -1,6 +1,7 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { ChosenArea } from './chosen-area';
 import { Config } from '../frame/config/config';
+import { quietly } from '../frame/quietly';
 import { GMap } from './maps/g-map';
 import type { LatLng } from './types';
 
@@ -38,7 +39,7 @@ export class LocationService {
   async getStartLocation(typedPlace?: string): Promise<LatLng | undefined> {
     const user = await this.getUserLocation();
     if (user) return user;
-    const typed = typedPlace && (await this.gMap.reverseGeocode({ address: typedPlace }).catch(() => undefined));
-    return typed ? typed.geometry.location : this.getBranchLocation().catch(() => undefined);
+    const typed = typedPlace && (await quietly(this.gMap.reverseGeocode({ address: typedPlace })));
+    return typed ? typed.geometry.location : quietly(this.getBranchLocation());
   }
 }

@@ -6,6 +6,7 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { quietly } from '../frame/quietly';
 import { DELIVERY_TYPES } from './enums';
 
 type UserArea = Area & { branchId?: number; branch?: { id: number } };
@@ -21,7 +22,7 @@ export class ShopperArea {
   /** Goes to another area of the branch, for which the cart is charged then. */
   async moveTo(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
-    await this.setUserArea(area, undefined, { hideError: true }).catch(() => undefined);
+    await quietly(this.setUserArea(area, undefined, { hideError: true }));
   }
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */

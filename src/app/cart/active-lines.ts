@@ -3,6 +3,7 @@ import { doNotRemoveTemporarilyMissingItems, isSellable } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
+import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import { CART_LINE_TYPES, CartLineType } from './enums';
 import { isUnitsWeighable } from '../product/sale-unit';
@@ -60,7 +61,7 @@ export class ActiveLines {
       const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
       const heading = 'We are not able to add the following products to your current order';
       const inputs = { heading, lines: notActiveLines.map(describe) };
-      this.mDesign.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+      quietly(this.mDesign.dialog({ load, inputs, focusOnOpen: false }));
     }
     return active;
   }

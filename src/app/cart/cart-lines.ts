@@ -3,6 +3,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
 import { hook } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import type { Product, SoldBy } from '../product/product';
 import { isUnitsWeighable } from '../product/sale-unit';
 import { CART_LINE_TYPES } from './enums';
@@ -222,7 +223,7 @@ export class CartLines {
       await before;
       return (this.latest = await asked);
     })();
-    this.lastAsked = locals.catch(() => undefined);
+    this.lastAsked = quietly(locals);
     return locals;
   }
 

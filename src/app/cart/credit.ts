@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { MDesign } from '../frame/dialogs/m-design';
 import { roundCurrency } from '../frame/filters/currency';
+import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { orderTotal } from './order-total';
@@ -27,7 +28,7 @@ export class Credit {
   async isExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const cartTotal = withFees ? orderTotal(total) : total.finalPriceForView;
-    await this.user.getUserSettings(true).catch(() => undefined);
+    await quietly(this.user.getUserSettings(true));
     const { remaining: remainingCredit } = this;
     if (remainingCredit === undefined || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);

@@ -3,6 +3,7 @@ import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import type { Product } from '../product/product';
 import { CartLines } from './cart-lines';
 import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
@@ -70,6 +71,6 @@ export class HeavyPackages {
     const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
     const { displayName, iconResourceUrl: iconUrl } = names ?? {};
     const load = () => import('./dialogs/limit-heavy-package').then(m => m.LimitHeavyPackageDialog);
-    void this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl, products } }).catch(() => undefined);
+    quietly(this.mDesign.dialog({ load, inputs: { maxQuantity, displayName, iconUrl, products } }));
   }
 }

@@ -1,4 +1,5 @@
 import { hook } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import type { Order } from '../orders/types';
 import type { Cart } from './cart';
 import { cleanQuantity, isActiveProductLine, isProduct, lineKey } from './line';
@@ -53,14 +54,14 @@ export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities'], h
   const ordered = Object.entries(quantities).filter(([key, quantity]) => amountOf(key) > (isFilledAnew ? quantity : 0));
   if (!ordered.length) return;
   const more = notOrdered(cart, Object.fromEntries(ordered));
-  cart.clear().catch(() => undefined);
+  quietly(cart.clear());
   if (more.length) cart.addLines(more).catch(console.error);
 }
 
 /** The cart has been ordered: what it holds beyond those quantities is the next one. */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? notOrdered(cart, quantities) : [];
-  cart.clear(true).catch(() => undefined);
+  quietly(cart.clear(true));
   if (!more.length) return;
   cart.bringFee();
   cart.addLines(more).catch(console.error);

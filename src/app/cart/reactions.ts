@@ -18,6 +18,7 @@ import { fetchPart } from '../frame/fetch-part';
 import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
 import { idle, insist, later } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { moveUp } from '../frame/widgets/move-up';
 import { Loyalty } from '../loyalty/loyalty';
@@ -57,7 +58,7 @@ export class CartReactions {
     const { events } = this;
     void events.next('cart.update.complete').then(() => this.ageCheck.start());
     const isInUse = events.next('cart.lines.add');
-    later(async () => void this.prepareScreen(isInUse).catch(() => undefined));
+    later(async () => void quietly(this.prepareScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was there before.
       if (isSecondTime === undefined) lines.forEach(announce);
@@ -88,7 +89,7 @@ export class CartReactions {
     events.on('cart.otherCart', offer => void this.chooseCart(offer));
     events.on('cart.crossProductTagTypes.change', ({ oldValue }) => {
       const hadOthers = oldValue?.none && !oldValue[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
-      if (!hadOthers) this.withinDaysWarning.show().catch(() => undefined);
+      if (!hadOthers) quietly(this.withinDaysWarning.show());
     });
     events.on('cart.lines.quantityLimit', ({ line: { product } }) => {
       const limit = `${translate('is limited to ')}${product.quantityLimit} ${translate('items only')}.`;
@@ -99,7 +100,7 @@ export class CartReactions {
     events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
     events.on('login', () => void this.cart.save());
     // With the prices of the club that the shopper has joined.
-    events.on('loyaltyLoginActionsFinished', () => void this.cart.save().catch(() => undefined));
+    events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.save()));
     events.on('logout', () => {
       void this.cart.clear(true);
       dropUnsent();
@@ -116,7 +117,7 @@ export class CartReactions {
 
   private alertLines(heading: string, lines: string[], options: { multiple?: boolean } = {}): void {
     const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
-    this.design.dialog({ load, inputs: { heading, lines }, ...options }).catch(() => undefined);
+    quietly(this.design.dialog({ load, inputs: { heading, lines }, ...options }));
   }
 
   private followShopper({ id, loyaltyClubs, organization }: UserSettings): void {
@@ -168,7 +169,7 @@ export class CartReactions {
     try {
       const { DeliveryItemsLimitDialog } = await insist(() => import('../areas/delivery-items-limit-dialog'));
       const dialog = this.injector.get(DeliveryItemsLimitDialog);
-      await dialog.show().catch(() => undefined);
+      await quietly(dialog.show());
     } finally {
       this.isItemsLimitShown = false;
     }

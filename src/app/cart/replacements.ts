@@ -4,6 +4,7 @@ import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import type { Product } from '../product/product';
 import { CartLines } from './cart-lines';
 import { sameAmount } from './same-amount';
@@ -43,7 +44,7 @@ export class Replacements {
     if (!this.config.retailer?.settings.enablePersonalReplacement) return;
     const missing = products.filter(({ branch }) => branch?.isOutOfStock);
     const ids = missing.map(({ id }) => id as number);
-    const answer = (await this.getReplacementSuggestions(ids, []).catch(() => undefined)) ?? [];
+    const answer = (await quietly(this.getReplacementSuggestions(ids, []))) ?? [];
     for (const { id, suggestions } of answer.filter(each => each.suggestions?.length)) {
       for (const product of missing.filter(each => each.id === id)) {
         product.showReplacementLabel = true;
@@ -77,7 +78,7 @@ export class Replacements {
     product.wanted = { quantity, soldBy, isCase };
     event?.stopPropagation();
     const load = () => import('../catalog/single-product/product-suggestions').then(m => m.ProductSuggestions);
-    return this.design.dialog({ load, inputs: { product }, multiple: true }).catch(() => undefined);
+    return quietly(this.design.dialog({ load, inputs: { product }, multiple: true }));
   }
 
   /** A replacement comes in the amount of what it replaces; undefined for other products. */
@@ -94,7 +95,7 @@ export class Replacements {
     await this.held.locals();
     if (!missing || !this.held.getLines().some(line => line.product.id === product.id)) return undefined;
     const suggestions = [{ id: product.id as number, approved: true as const }];
-    this.updateReplacementSuggestions([{ id: missing.id as number, suggestions }]).catch(() => undefined);
+    quietly(this.updateReplacementSuggestions([{ id: missing.id as number, suggestions }]));
     const line = this.lineOf(missing);
     if (line) for (const each of [product, ...(missing._suggestions ?? [])]) delete each.oosProduct;
     return line;

@@ -8,6 +8,7 @@ import { Retailer } from '../frame/config/retailer';
 import { isOutage } from '../frame/api/outage';
 import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import type { Order } from '../orders/types';
 import { Cart } from './cart';
@@ -35,7 +36,7 @@ async function getLocals(): Promise<CartLocals> {
   const login = inject(Session).getUserLoginData();
   const [retailer, settings] = await Promise.all([
     inject(Retailer).getRetailerSettings(),
-    login ? user.getUserSettings().catch(() => undefined) : undefined,
+    login ? quietly(user.getUserSettings()) : undefined,
   ]);
   const clubs = settings?.loyaltyClubs?.map(({ loyaltyClubId }) => loyaltyClubId) ?? [];
   const isInCheckout = !!state.includes('app.cart.checkout.process');

@@ -7,6 +7,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { wait } from '../frame/wait';
 import { idle, insist } from '../frame/later';
 import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
+import { quietly } from '../frame/quietly';
 import type { ExternalCart } from './external-cart/external-cart-service';
 import { HomeItems } from './home/home-items';
 import { productByAddress } from './single-product/product-by-address';
@@ -101,7 +102,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     const asked = inject(HomeItems).askAhead();
     // The start page has asked before: most often the answers are there and only have to be read, and the home screen
     // is drawn once, with its products.
-    return Promise.race([asked.catch(() => undefined), wait(0).then(() => wait(50))]);
+    return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);
   }),
   provideAppInitializer(addLinkedIngredients),
   provideAppInitializer(() => {
@@ -110,6 +111,6 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     void config
       .waitForInit()
       .then(idle)
-      .then(() => tree.getTree().catch(() => undefined));
+      .then(() => quietly(tree.getTree()));
   }),
 ];

@@ -5,6 +5,7 @@ import { CartCtrl } from '../cart/cart-screen/cart-screen';
 import { CartUnreachable } from '../cart/cart-unreachable';
 import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
+import { quietly } from '../frame/quietly';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { dropDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
@@ -56,7 +57,7 @@ export class CheckoutCtrl {
 
   protected async enter(): Promise<void> {
     this.hasFailed = false;
-    const types = await this.times.init({ ownLoading: true }).catch(() => undefined);
+    const types = await quietly(this.times.init({ ownLoading: true }));
     await this.design.allClosed();
     const isHere = this.state.is(CHECKOUT);
     if (!types) return void (this.hasFailed = !!isHere);

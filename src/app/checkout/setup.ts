@@ -4,6 +4,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
 import { fill } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
 import { dropOldDetails } from './address/given-details';
@@ -60,20 +61,20 @@ function lookForOrders(): void {
     await config.waitForInit();
     await (await attempt()).look(isAsked);
   };
-  const lookNow = () => void look().catch(() => undefined);
+  const lookNow = () => void quietly(look());
   lookNow();
   addEventListener('online', lookNow);
   events.on('login', lookNow);
   const showOrdered = async (orderId: number, cartId: number) => {
-    await look().catch(() => undefined);
+    await quietly(look());
     // What is remembered may have been another order.
     if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);
   };
-  events.on('cart.ordered', ({ orderId, cartId }) => void showOrdered(orderId, cartId).catch(() => undefined));
+  events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));
   inject(TransitionService).onSuccess({}, transition => {
     // From one step to another the checkout isn't entered anew.
     const entered = transition.entering().map(({ name }) => name);
     const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
-    if (isEntered && !transition.dynamic()) void look(true).catch(() => undefined);
+    if (isEntered && !transition.dynamic()) quietly(look(true));
   });
 }

@@ -2,6 +2,7 @@ import { Injector, inject, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { User } from '../account/user';
 import { insist } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
 import { mayStartCheckout } from './may-start-checkout';
@@ -48,10 +49,7 @@ export const states: Ng2StateDeclaration[] = [
     view: 'checkoutView',
     data: { validation: mayStartCheckout },
     resolve: {
-      resetUserData: () =>
-        inject(User)
-          .getUserSettings(true)
-          .catch(() => undefined),
+      resetUserData: () => quietly(inject(User).getUserSettings(true)),
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
         const { firstBranchArea } = await insist(() => import('./process/first-branch-area'));

@@ -1,4 +1,5 @@
 import { ErrorHandler, type Injector } from '@angular/core';
+import { quietly } from './quietly';
 import { useHash } from './routing/address';
 import { wait } from './wait';
 
@@ -49,7 +50,7 @@ export const later = (load: Loader): void => void loaders.push(load);
 export async function fetchLater(): Promise<void> {
   for (let load = loaders.shift(); load; load = loaders.shift()) {
     await idle();
-    await load().catch(() => undefined);
+    await quietly(load());
   }
   // The phone app has its files at hand.
   if ('Worker' in window && !useHash) new Worker('later.js');

@@ -1,3 +1,4 @@
+import { quietly } from './quietly';
 import { wait } from './wait';
 const GATHER_MS = 200;
 const MOST_IDS = 100;
@@ -56,7 +57,7 @@ export class QvLocalCache<T extends { id: number }> {
       if (this.batch === batch) this.batch = undefined;
       return this.fetch(ids);
     });
-    this.last = records.catch(() => undefined);
+    this.last = quietly(records);
     const batch = { ids, records };
     return batch;
   }

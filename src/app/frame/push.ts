@@ -6,6 +6,7 @@ import { MOBILE_SERVICE_ID } from './enums';
 import { Events } from './events';
 import { loadScript } from './load-script';
 import { Notifications } from './notifications';
+import { quietly } from './quietly';
 import type { PushMessage } from './shell/native-shell';
 import { NativeShellService } from './shell/native-shell-service';
 import { wait } from './wait';
@@ -34,10 +35,7 @@ export async function connectPush(injector: Injector): Promise<void> {
     events.emit('qvNotifications.tokenChanged');
     const data = { serviceId: MOBILE_SERVICE_ID, service, appToken };
     const request = { method: 'POST', url: '/retailers/:rid/apptokens', data };
-    injector
-      .get(Api)
-      .request(request, { fireAndForgot: true })
-      .catch(() => undefined);
+    quietly(injector.get(Api).request(request, { fireAndForgot: true }));
   };
   const accept = (message: PushMessage) =>
     injector.get(NgZone).run(() => {
@@ -49,7 +47,7 @@ export async function connectPush(injector: Injector): Promise<void> {
     });
   const native = injector.get(NativeShellService);
   if (!native.shell) {
-    const token = await connectBrowser(accept).catch(() => undefined);
+    const token = await quietly(connectBrowser(accept));
     if (token) receive(token, 'FCM');
     return;
   }

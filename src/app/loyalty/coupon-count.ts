@@ -6,6 +6,7 @@ import { Api } from '../frame/api/api';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Navigation } from '../frame/navigation';
+import { quietly } from '../frame/quietly';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -35,12 +36,12 @@ export class CouponCount {
   private async count(): Promise<void> {
     const login = this.session.getUserLoginData();
     if (!login) return;
-    const answer = await this.api
-      .request<{ coupons?: UserCoupon[] } | UserCoupon[]>(
+    const answer = await quietly(
+      this.api.request<{ coupons?: UserCoupon[] } | UserCoupon[]>(
         { url: '/v2/retailers/:rid/branches/:bid/users/:uid/coupons', params: { extended: true, countonly: true } },
         { fireAndForgot: true },
-      )
-      .catch(() => undefined);
+      ),
+    );
     // Another shopper may have come meanwhile, or none.
     if (!answer || this.session.getUserLoginData()?.uid !== login.uid) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
@@ -52,6 +53,6 @@ export class CouponCount {
     const coupon = coupons.findLast(({ showReminder }) => showReminder);
     if (!coupon) return;
     const load = () => import('./coupon-reminder/coupon-reminder').then(m => m.CouponReminder);
-    await this.mDesign.dialog({ load, inputs: { coupon }, focusOnOpen: false }).catch(() => undefined);
+    await quietly(this.mDesign.dialog({ load, inputs: { coupon }, focusOnOpen: false }));
   }
 }

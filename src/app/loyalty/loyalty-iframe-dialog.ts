@@ -5,6 +5,7 @@ import type { UserSettings } from '../account/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { quietly } from '../frame/quietly';
 
 /** What the loyalty club's own page gets to know of the shopper. */
 export interface LoyaltyFrameData {
@@ -37,9 +38,7 @@ export class LoyaltyIFrameDialog {
       this.config.retailer!.settings;
     // Whose record couldn't be read may well be a member, whom the page would never let go.
     if (!isDue || !settings.id || settings.foreignId) return false;
-    await (this.open ??= this.lead(url, settings)
-      .catch(() => undefined)
-      .finally(() => (this.open = undefined)));
+    await (this.open ??= quietly(this.lead(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }
 

@@ -7,6 +7,7 @@ import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
 import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
@@ -144,7 +145,7 @@ export class Loyalty {
 
   /** Leads there who hasn't asked for it, unless they are paying: nothing then. */
   leadToClub(params?: RawParams): Promise<unknown> | undefined {
-    return isPaying(this.destination) ? undefined : this.state.go(this.clubPage, params).catch(() => undefined);
+    return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
   }
 
   /** Where shoppers join the main driver's club. */

@@ -10,6 +10,7 @@ import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { STATE_NAMES } from '../frame/enums';
 import { translate } from '../frame/filters/translate';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
@@ -70,8 +71,7 @@ export class MembershipExpiry {
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     await this.loyalty.deleteMembership(userLoyalty.id);
     // First: reading that the card is gone reloads the app where it is.
-    if (answer === 'findCustomer')
-      await this.state.go('app.loyaltyClub', { showLookupForm: true }).catch(() => undefined);
+    if (answer === 'findCustomer') await quietly(this.state.go('app.loyaltyClub', { showLookupForm: true }));
     await this.user.getUserSettings(true);
     // They cost what they cost without the club.
     for (const line of Object.values(this.cart.lines)) this.cart.quantityChanged(line);

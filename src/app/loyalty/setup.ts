@@ -4,6 +4,7 @@ import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { Loyalty } from './loyalty';
 
@@ -26,12 +27,12 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     };
     const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
     // A retailer that comes with the page is there already.
-    if (config.retailer) sync().catch(() => undefined);
+    if (config.retailer) quietly(sync());
     // The app may have loaded anew while somebody was paying who is to be led to the club after that.
     void inject(Destination)
       .arrival()
       .then(() => loyalty.followEnd());
-    events.on('login', () => void sync(true).catch(() => undefined));
+    events.on('login', () => void quietly(sync(true)));
     events.on('loyaltyLogin', async () => {
       await Promise.allSettled([user.getUserSettings(true), user.getRetailerData(true)]);
       events.emit('loyaltyLoginActionsFinished');

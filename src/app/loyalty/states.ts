@@ -2,6 +2,7 @@ import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { Retailer } from '../frame/config/retailer';
 import { insist } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
 
@@ -14,10 +15,7 @@ const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings()
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
   const { Coupons } = await insist(() => import('./coupons'));
-  return injector
-    .get(Coupons)
-    .get({}, { hideError: true })
-    .catch(() => undefined);
+  return quietly(injector.get(Coupons).get({}, { hideError: true }));
 }
 
 export const states: Ng2StateDeclaration[] = [

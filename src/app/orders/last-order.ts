@@ -7,6 +7,7 @@ import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { staying } from '../frame/staying';
 import { EditCheck } from './edit/edit-check';
 import { isOrderEditable, isOrderOpen } from './edit/edit-policy';
@@ -138,7 +139,7 @@ export class LastOrder {
     this.order = order;
     if (!order || !isOrderOpen(order)) return;
     this.timer = setTimeout(async () => {
-      const status = await this.staying(this.ordersService.getOrderStatus(order.id)).catch(() => undefined);
+      const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));
       // Another may be shown by now.
       if (!status || this.order !== order) return;
       const { lastOrder } = this.ordersService;

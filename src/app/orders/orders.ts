@@ -7,6 +7,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { checkIsPremiumEditOrderToggled, isOrderOpen } from './edit/edit-policy';
 import { OrderEdit } from './edit/order-edit';
 import { ORDER_STATUSES, OrderStatus } from './enums';
@@ -158,7 +159,7 @@ export class Orders {
 
   /** The answer to the cancellation may have been lost, or it was cancelled elsewhere: then nothing went wrong. */
   private async checkCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
-    const now = await this.getOrderStatus(id).catch(() => undefined);
+    const now = await quietly(this.getOrderStatus(id));
     if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
     tellFailure(this.events, failure, apiOptions);
     throw failure;

@@ -8,6 +8,7 @@ import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { ifFree } from '../frame/one-tab';
+import { quietly } from '../frame/quietly';
 import { wait } from '../frame/wait';
 import { type OrderFailure, alreadyPlaced } from './failures';
 import { PageClosed } from './finish-message';
@@ -296,7 +297,7 @@ export class OrderAttempt {
       if (last === 'none' && open?.sentAt && !open.isFromPage) {
         void this.design.alert("Your last order didn't reach us. Please send it again.");
       }
-      for (const each of this.pending.unused) await this.release(each).catch(() => undefined);
+      for (const each of this.pending.unused) await quietly(this.release(each));
     };
     return (this.looking ??= ifFree(PLACING, look).finally(() => (this.looking = undefined)));
   }
@@ -343,7 +344,7 @@ export class OrderAttempt {
       while (await ask()) {
         if ((await this.lookOnce()) === 'busy' || this.pending.open) continue;
         // Another tab knew, and the cart may have become that order. As long as nobody knows, it stays as it is.
-        this.cart.init().catch(() => undefined);
+        quietly(this.cart.init());
         return;
       }
     };

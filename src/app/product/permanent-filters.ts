@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable } from '@angular/core';
 import { tryParseJson } from '../frame/json';
+import { quietly } from '../frame/quietly';
 
 /** Told the ids of the tags that changed; changes that follow wait until it has settled. */
 export type PermanentFiltersListener = (changed: number[]) => unknown;
@@ -69,7 +70,7 @@ export class PermanentFilters {
       const before = this.telling;
       const quiet = new Promise<void>(resolve => (this.tell = resolve));
       this.told = quiet.then(() => before).then(() => this.flush());
-      this.telling = this.told.catch(() => undefined);
+      this.telling = quietly(this.told);
     }
     clearTimeout(this.timer);
     this.timer = setTimeout(this.tell, QUIET_MS);

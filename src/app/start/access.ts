@@ -12,6 +12,7 @@ import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { Address } from '../frame/routing/address';
 import { Destination, Opening } from '../frame/routing/destination';
 import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
@@ -116,7 +117,7 @@ export class Access {
     const retStateParams = JSON.stringify(Object.fromEntries(given));
     // The retailer's own page may be open already.
     if (!this.loginDialog.leadingOn) {
-      await this.loginDialog.goToLoginDialog({ retState, retStateParams }).catch(() => undefined);
+      await quietly(this.loginDialog.goToLoginDialog({ retState, retStateParams }));
     }
     await this.loginDialog.leadingOn;
   }
@@ -124,10 +125,10 @@ export class Access {
   private async askVerification(opening: Opening): Promise<Opening | void> {
     await this.settled();
     await this.config.waitForInit();
-    if (!this.knowsShopper()) await this.user.getUserSettings(true).catch(() => undefined);
+    if (!this.knowsShopper()) await quietly(this.user.getUserSettings(true));
     // What can't be read now would be asked for again and again.
     if (!this.knowsShopper()) return;
-    if (!this.user.isVerified()) await this.verification.show().catch(() => undefined);
+    if (!this.user.isVerified()) await quietly(this.verification.show());
     if (this.user.isVerified()) return opening;
   }
 
@@ -151,8 +152,7 @@ export class Access {
   private validate(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());
     if (!validation) return;
-    const check = () =>
-      runInInjectionContext(this.injector, () => validation(transition.params()).catch(() => undefined));
+    const check = () => runInInjectionContext(this.injector, () => quietly(validation(transition.params())));
     const isBegun = dataOf(transition.from()).validation === validation;
     if (isBegun || !this.address.isStepBack(transition)) {
       setTimeout(() => void this.giveWay(transition, check()));

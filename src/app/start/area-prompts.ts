@@ -15,6 +15,7 @@ import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
@@ -71,10 +72,10 @@ export class AreaPrompts {
   /** Answers whether the dialog opened; it may have a reason not to. Settles when it has closed. */
   private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     // Fetched side by side: on a slow network a new visitor waits for both.
-    loadChooseArea(this.config.advancedAreaAvailabilityEnabled).catch(() => undefined);
+    quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
     const { ChooseAreaDialog } = await insist(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
-    await closed?.catch(() => undefined);
+    await quietly(closed);
     return !!closed;
   }
 
@@ -128,7 +129,7 @@ export class AreaPrompts {
       if (rest <= 0) gone.push(line);
       else cart.quantityChanged(Object.assign(line, { quantity: rest }));
     }
-    cart.removeLines(gone, true).catch(() => undefined);
+    quietly(cart.removeLines(gone, true));
   }
 }
 

@@ -6,6 +6,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { insist } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
 import { succeeds } from '../frame/succeeds';
@@ -46,7 +47,7 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
     showLanguage(language, injector);
     areas.setLanguageId(language.id);
   }
-  if (lang) areas.setLanguageCookie(lang).catch(() => undefined);
+  if (lang) quietly(areas.setLanguageCookie(lang));
 }
 
 /** Addresses follow the language that the shopper chooses, or the next start would take the old one. */

@@ -3,6 +3,7 @@ import { Api } from '../frame/api/api';
 import { Retailer } from '../frame/config/retailer';
 import { MDesign } from '../frame/dialogs/m-design';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
+import { quietly } from '../frame/quietly';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 
 const PLATFORMS = { android: 1, ios: 2 };
@@ -46,7 +47,7 @@ export class ForceUpdate {
   }
 
   private async show(): Promise<void> {
-    const answer = await this.retailer.getAppVersionUpdatePopupSettings().catch(() => undefined);
+    const answer = await quietly(this.retailer.getAppVersionUpdatePopupSettings());
     await this.design
       .dialog({
         load: () => import('./app-version-update-dialog/app-version-update-dialog').then(m => m.AppVersionUpdateDialog),

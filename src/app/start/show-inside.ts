@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { StateRule, UIRouter, parseUrl } from '@uirouter/angular';
 import { MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
 
@@ -17,7 +18,7 @@ export function showInside(): (url: string) => boolean {
     const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
     if (!text) return links.go(address);
     const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
-    design.dialog({ load, inputs: { text }, multiple: true }).catch(() => undefined);
+    quietly(design.dialog({ load, inputs: { text }, multiple: true }));
     return true;
   };
 }

@@ -8,6 +8,7 @@ import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { webAddress } from '../frame/routing/address';
 import { Destination } from '../frame/routing/destination';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
@@ -85,7 +86,7 @@ export class SiteStatus {
   /** For good: should the notice be closed or its code be out of reach, it comes again. */
   private async close(kind: string, html: string | undefined, text: string): Promise<never> {
     for (;;) {
-      await this.show({ kind, html, text }, false).catch(() => undefined);
+      await quietly(this.show({ kind, html, text }, false));
       await wait(3000);
     }
   }
@@ -111,7 +112,7 @@ export class SiteStatus {
     if (!body.textContent?.trim() || preventDialogsOnLoad || this.destination.isFor(PASSWORD_RESET)) return;
     if (queryOf(this.location.path()).get('invitedUser')) return;
     const html = this.shell?.platform === 'android' ? withDocumentViewer(body) : onOpenSiteAlertText;
-    await this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true).catch(() => undefined);
+    await quietly(this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true));
   }
 
   private show(inputs: { kind: string; html?: string; text?: string; ok?: boolean }, canClose: boolean) {

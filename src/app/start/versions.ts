@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
+import { quietly } from '../frame/quietly';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 
@@ -17,7 +18,7 @@ export function followVersions(): void {
     if (isChecking || Date.now() < due) return;
     isChecking = true;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
-    const answer = await api.request<{ version?: string }>({ url }, { fireAndForgot: true }).catch(() => undefined);
+    const answer = await quietly(api.request<{ version?: string }>({ url }, { fireAndForgot: true }));
     isChecking = false;
     // Whoever comes back from the bank's app goes on paying.
     if (!answer?.version || answer.version === qv.version || isPaying(destination)) return;

@@ -6,6 +6,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
@@ -65,7 +66,7 @@ export class AccountCtrl implements OnInit {
 
   ngOnInit(): void {
     this.hasFailed = !this.userData().id;
-    if (!this.hasFailed) void this.readCashbackPoints().catch(() => undefined);
+    if (!this.hasFailed) quietly(this.readCashbackPoints());
   }
 
   protected async tryAgain(): Promise<void> {
@@ -79,7 +80,7 @@ export class AccountCtrl implements OnInit {
 
   /** Saves the personal details, with the address where that has no form of its own. */
   protected async saveDetails(): Promise<void> {
-    const setting = await this.addresses.isEnabledAddressSetting().catch(() => undefined);
+    const setting = await quietly(this.addresses.isEnabledAddressSetting());
     if (setting) await this.saveMembershipInfo(!setting.isEnabled);
   }
 
@@ -119,10 +120,7 @@ export class AccountCtrl implements OnInit {
 
   protected async initAccountDeletionProcess(): Promise<void> {
     const { AccountDeletionDialogSrv } = await insist(() => import('./account-deletion/account-deletion-dialog'));
-    await this.injector
-      .get(AccountDeletionDialogSrv)
-      .show()
-      .catch(() => undefined);
+    await quietly(this.injector.get(AccountDeletionDialogSrv).show());
   }
 
   private async readCashbackPoints(): Promise<void> {

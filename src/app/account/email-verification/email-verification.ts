@@ -3,6 +3,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { AccountDialog } from '../account-dialog';
 import { LoginDialog } from '../login-dialog';
 import { User } from '../user';
@@ -66,7 +67,7 @@ export class EmailVerificationCtrl implements OnInit {
 
   protected async goToLogin(): Promise<void> {
     await this.urlDialogs.backClose();
-    setTimeout(() => this.loginDialog.goToLoginDialog().catch(() => undefined));
+    setTimeout(() => quietly(this.loginDialog.goToLoginDialog()));
   }
 
   protected async resendActivation(): Promise<void> {

@@ -5,6 +5,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { isAnyPhone } from '../field-checks';
@@ -35,6 +36,6 @@ export class ExternalUserVerificationCtrl {
     this.registration.externalUserCode = code;
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };
-    setTimeout(() => this.urlDialogs.setDialogParams(registration).catch(() => undefined));
+    setTimeout(() => quietly(this.urlDialogs.setDialogParams(registration)));
   });
 }

@@ -6,6 +6,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
+import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
@@ -77,7 +78,7 @@ export class ForgottenPasswordCtrl {
     if (failure && !failure.statusCode) return void this.design.alert('No Internet connection');
     this.isSendEmail = true;
     const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
-    await this.design.dialog({ load, focusOnOpen: false }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, focusOnOpen: false }));
   });
 
   protected readonly resetPassword = task(async () => {

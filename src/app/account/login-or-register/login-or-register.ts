@@ -12,6 +12,7 @@ import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
+import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { FormToSend } from '../../frame/widgets/checked';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
@@ -256,7 +257,7 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   private async addTabs(startsWithRegistration: boolean): Promise<void> {
     const hub = hubRetailer();
-    if (hub?.id) this.hubData = await this.hubs.getData(hub.id).catch(() => undefined);
+    if (hub?.id) this.hubData = await quietly(this.hubs.getData(hub.id));
     const retailer = this.retailerData();
     this.tabs = [{ id: 'login_tab', isRegisterTab: false }];
     const mayRegister =

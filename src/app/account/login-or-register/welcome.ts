@@ -4,6 +4,7 @@ import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
@@ -26,7 +27,7 @@ export class Welcome {
   async greet(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();
-    if (!isVerified) await this.verification.show(true).catch(() => undefined);
+    if (!isVerified) await quietly(this.verification.show(true));
 
     if (await this.loyaltyFrame.joinIfDue(shopper)) return undefined;
     const { isActive, clientConfig, loyaltyClubDriverId, isLookupOnly } = retailer.loyaltyClubDriver ?? {};

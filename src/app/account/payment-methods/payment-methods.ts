@@ -8,6 +8,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { CreditCardNamePipe } from '../../frame/filters/words';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { ORGANIZATION_TYPES } from '../enums';
 import type { CreditCard, PaypalAccount, UserSettings } from '../types';
 import { User } from '../user';
@@ -87,7 +88,7 @@ export class PaymentMethods {
       await send();
     } catch {
       // The failure has been told. Only the answer may have got lost, or another device been quicker.
-      await this.users.getUserSettings(true, { hideError: true }).catch(() => undefined);
+      await quietly(this.users.getUserSettings(true, { hideError: true }));
     } finally {
       this.removing.delete(item);
     }

@@ -3,6 +3,7 @@ import { StateService, TransitionService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { POLICY_ENFORCEMENT_MODES } from '../enums';
 import type { PolicyApproval } from './policy-approval';
 
@@ -31,15 +32,14 @@ export class PolicyConsent {
     this.askLater = isTooEarly ? () => this.ask(userId, mode) : undefined;
     if (isTooEarly) return;
     const allowClosing = mode === POLICY_ENFORCEMENT_MODES.SHOW;
-    this.asking ??= this.mDesign
-      .dialog<PolicyApproval, void>({
+    this.asking ??= quietly(
+      this.mDesign.dialog<PolicyApproval, void>({
         load: () => import('./policy-approval').then(m => m.PolicyApproval),
         inputs: { userId, allowClosing },
         clickOutsideToClose: false,
         escapeToClose: allowClosing,
         multiple: false,
-      })
-      .catch(() => undefined)
-      .finally(() => (this.asking = undefined));
+      }),
+    ).finally(() => (this.asking = undefined));
   }
 }

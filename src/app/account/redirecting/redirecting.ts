@@ -4,6 +4,7 @@ import { AfterLogin } from '../after-login';
 import { LoginDialog } from '../login-dialog';
 import { Session } from '../session';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 
@@ -31,6 +32,6 @@ export class Redirecting {
       await wait(500);
       return void (await this.dialog.goToLoginDialog({ title, subTitle, retState, retStateParams }));
     });
-    asked.catch(() => undefined);
+    quietly(asked);
   }
 }

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { Session } from '../session';
 import { User } from '../user';
 
@@ -21,6 +22,6 @@ export class SeniorCitizenVerificationDialog {
     const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
     // A refusal is told above it.
     const options = { load, inputs: { userData }, escapeToClose: false, multiple: true };
-    await this.design.dialog(options).catch(() => undefined);
+    await quietly(this.design.dialog(options));
   }
 }

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { Session } from '../session';
 import { Migration, UserMigrationDialog } from './user-migration-dialog';
 
@@ -15,5 +16,5 @@ export async function offerMigration(): Promise<void> {
   const { hide, initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
   if (hide || (initialTime && Date.now() - new Date(initialTime).getTime() < AGAIN_AFTER)) return;
   await config.waitForInit();
-  setTimeout(() => migration.goToUserMigrationDialog().catch(() => undefined), 500);
+  setTimeout(() => quietly(migration.goToUserMigrationDialog()), 500);
 }

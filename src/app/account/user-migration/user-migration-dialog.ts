@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 
 /** What the device remembers of the offer: when it was first closed, or that it was closed again. */
 export interface Migration {
@@ -25,9 +26,7 @@ export class UserMigrationDialog {
   async show(email?: string): Promise<void> {
     const load = () => import('./user-migration').then(m => m.UserMigrationCtrl);
     const inputs = { openedFor: email };
-    await this.design
-      .dialog({ load, inputs, multiple: true, fullscreen: true, clickOutsideToClose: false })
-      .catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs, multiple: true, fullscreen: true, clickOutsideToClose: false }));
     const { hide, initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
     const next: Migration = hide || initialTime ? { hide: true } : { initialTime: new Date().toISOString() };
     localStorage.setItem('migration', JSON.stringify(next));

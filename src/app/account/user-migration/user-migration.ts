@@ -7,6 +7,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { Captcha } from '../captcha/captcha';
@@ -136,7 +137,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   protected openLoginOrRegisterDialog(tab: '1' | '2'): void {
     this.closeDialog();
-    this.urlDialogs.setDialogParams({ loginOrRegister: tab }).catch(() => undefined);
+    quietly(this.urlDialogs.setDialogParams({ loginOrRegister: tab }));
   }
 
   private async savePassword(): Promise<void> {

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 
 /** Asks the shopper to prove the phone number with a code. */
 @Injectable({ providedIn: 'root' })
@@ -9,8 +10,14 @@ export class UserVerificationDialog {
   /** Settles when the dialog has closed; whether the shopper is verified then, `User` knows. */
   async show(isPostRegistration = false): Promise<void> {
     const load = () => import('./user-verification').then(m => m.UserVerificationCtrl);
-    await this.design
-      .dialog({ load, inputs: { isPostRegistration }, multiple: true, fullscreen: true, clickOutsideToClose: false })
-      .catch(() => undefined);
+    await quietly(
+      this.design.dialog({
+        load,
+        inputs: { isPostRegistration },
+        multiple: true,
+        fullscreen: true,
+        clickOutsideToClose: false,
+      }),
+    );
   }
 }

@@ -9,6 +9,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { CodeBoxes } from '../code-boxes/code-boxes';
@@ -94,7 +95,7 @@ export class UserVerificationCtrl implements OnInit {
   }
 
   private async readState(): Promise<void> {
-    const record = await this.user.getUserSettings(true).catch(() => undefined);
+    const record = await quietly(this.user.getUserSettings(true));
     if (!record) return;
     const { verificationStatusId: status, verificationCodeExpiration: expiration, phones = [] } = record;
     this.userData = record;

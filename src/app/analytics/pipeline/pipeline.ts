@@ -5,6 +5,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import type { DataLayerPayload } from '../data-layer';
 import { EVENTS, EventName } from '../enums';
@@ -155,7 +156,7 @@ export class Pipeline {
   pushDebug(message: string, isLogged = false): void {
     if (this.consent) {
       const event = { event: 'qv_debug', qv_message: message, qv_metadata: this.metadata };
-      this.append(event).catch(() => undefined);
+      quietly(this.append(event));
     }
     if (isLogged) this.log({ message });
   }
@@ -223,7 +224,7 @@ export class Pipeline {
     if (this.hasContainer) return;
     this.hasContainer = true;
     // Some browsers block it.
-    loadContainer(this.config.retailer!.googleTagManagerId!).catch(() => undefined);
+    quietly(loadContainer(this.config.retailer!.googleTagManagerId!));
   }
 
   /** Rejects for a guest, who isn't waited for: the record would only say so once a branch is chosen. */
@@ -275,7 +276,7 @@ export class Pipeline {
   private log(entry: { message: string; event?: string; error?: string }): void {
     const data = { ...entry, metadata: this.metadata, userId: this.userId };
     const url = '/v2/retailers/:rid/analytic-services/_log';
-    this.api.request({ method: 'POST', url, data }, { fireAndForgot: true }).catch(() => undefined);
+    quietly(this.api.request({ method: 'POST', url, data }, { fireAndForgot: true }));
   }
 }
 

@@ -5,6 +5,7 @@ import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { PageMeta } from '../../frame/routing/page-meta';
 
 interface DigitalData {
@@ -80,7 +81,7 @@ export class AdobeAnalytics {
     digitalData.trackingInfo = { tool: [{ id: 'G-123' }, { id: accounts.join(',') }] };
     digitalData.privacy = { accessCategories: [{ domains: [] }] };
     const events: object[] = (digitalData.event = []);
-    const shopper = this.session.getUserLoginData() && (await this.user.getUserSettings().catch(() => undefined));
+    const shopper = this.session.getUserLoginData() && (await quietly(this.user.getUserSettings()));
     user[0].profile[0].profileInfo['crmID'] = shopper?.id;
     events.push({
       eventInfo: { type: 'ctConstants.trackAjaxPageLoad', eventLabel: type, eventValue: 1 },

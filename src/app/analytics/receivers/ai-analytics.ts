@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { Events } from '../../frame/events';
 import { loadScript } from '../../frame/load-script';
+import { quietly } from '../../frame/quietly';
 import { analyticsLocals } from './locals';
 
 interface Widget {
@@ -57,7 +58,7 @@ export class QvAIAnalyticService {
     const calls: Call[] = [];
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
     // Some browsers block it.
-    loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`).catch(() => undefined);
+    quietly(loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`));
     this.follow(languageId, referrer());
   }
 

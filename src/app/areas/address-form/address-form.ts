@@ -7,6 +7,7 @@ import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { tryParseJson } from '../../frame/json';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { AddressService, InternalCity } from '../address-service';
 import { constructAdrsText1 } from '../address-parts';
 import { checkAddressFields } from '../address-text';
@@ -268,7 +269,7 @@ export class AddressForm {
     const { address, unlisted } = this;
     const typed = address[field];
     unlisted[field] = false;
-    const options = isListed && typed?.trim() ? await getOptions().catch(() => undefined) : undefined;
+    const options = isListed && typed?.trim() ? await quietly(getOptions()) : undefined;
     // The shopper may have gone on typing.
     if (!options || address[field] !== typed) return undefined;
     const known = options.find(({ name }) => isSame(name, typed!));
@@ -313,13 +314,13 @@ export class AddressForm {
       ({ length }) => length > 0,
       () => false,
     );
-    const chosen = await this.design
-      .dialog<ChooseAddress, FormAddress | undefined>({
+    const chosen = await quietly(
+      this.design.dialog<ChooseAddress, FormAddress | undefined>({
         load: () => import('../choose-address/choose-address').then(m => m.ChooseAddress),
         inputs: { found: addresses },
         targetEvent,
-      })
-      .catch(() => undefined);
+      }),
+    );
     if (!chosen && (await isAny)) return;
     if (chosen) this.place.take(chosen);
     this.hasAddressDetails = true;

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import { toMapAddress } from '../address-parts';
 import { AddressService, AddressSuggestion } from '../address-service';
@@ -211,12 +212,12 @@ export class AddressPlace {
       const method = this.state.params['method'] ?? 'delivery';
       return void this.state.go('app.cart.checkout.process.map', { method, from, defaultLocation });
     }
-    const pinned = await this.design
-      .dialog({
+    const pinned = await quietly(
+      this.design.dialog({
         load: () => import('../google-map-dialog/google-map-dialog').then(m => m.GoogleMapDialogCtrl),
         inputs: { defaultLocation },
-      })
-      .catch(() => undefined);
+      }),
+    );
     if (pinned) await this.pin(pinned as MapAddress);
   }
 
@@ -282,7 +283,7 @@ export class AddressPlace {
 
   /** The same as `check` for who goes on without an answer. */
   private mark(field: KnownField): Promise<void> {
-    return this.check(field).catch(() => undefined);
+    return quietly(this.check(field));
   }
 
   /** Notes whether the maps service knows the value, unless it changes meanwhile. */

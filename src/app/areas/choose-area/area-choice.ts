@@ -3,6 +3,7 @@ import { AREA_KEY, ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
@@ -63,7 +64,7 @@ export class AreaChoice {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // What was put into the cart last isn't on the server yet, and a reload would lose it.
-    if (this.chosen.branch && area.branch.id !== this.chosen.branch.id) await this.cart.init().catch(() => undefined);
+    if (this.chosen.branch && area.branch.id !== this.chosen.branch.id) await quietly(this.cart.init());
     const inSilence = { hideError: true };
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, inSilence);

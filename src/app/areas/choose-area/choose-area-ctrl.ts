@@ -13,6 +13,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
+import { quietly } from '../../frame/quietly';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { CHOOSE_AREA_MODE, ChooseAreaMode, DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryTimesType } from '../enums';
@@ -315,7 +316,7 @@ export class ChooseAreaCtrl {
     this.addressComponents = addressComponents;
     this.chooseAreaQuery = '';
     this.timeTypes = {};
-    void this.readTimeTypes(areas).catch(() => undefined);
+    quietly(this.readTimeTypes(areas));
   }
 
   private async readTimeTypes(areas: IndexedArea[]): Promise<void> {

@@ -5,6 +5,7 @@ import type { Area } from '../../frame/config/types';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -111,9 +112,7 @@ export class DeliveryAreaAlert {
   protected choose({ name, deliveryTypeId }: Area): void {
     this.dialog.hide();
     const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
-    this.chooseArea
-      .show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup })
-      ?.catch(() => undefined);
+    quietly(this.chooseArea.show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup }));
   }
 
   protected readonly nameOf = ({ name = '' }: Area) => name;

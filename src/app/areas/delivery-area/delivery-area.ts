@@ -3,6 +3,7 @@ import { ChosenArea } from '../chosen-area';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { CHOOSE_AREA_EVENT } from '../enums';
 
@@ -69,6 +70,6 @@ export class DeliveryArea {
   protected openAreasDialog(): void {
     this.closeToast();
     const load = () => import('../delivery-area-alert/delivery-area-alert').then(m => m.DeliveryAreaAlert);
-    this.design.dialog({ load }).catch(() => undefined);
+    quietly(this.design.dialog({ load }));
   }
 }

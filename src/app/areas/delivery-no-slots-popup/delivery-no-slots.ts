@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 
 /** Tells shoppers that no delivery slot is free. */
 @Injectable({ providedIn: 'root' })
@@ -21,6 +22,6 @@ export class DeliveryNoSlots {
     if (!message) return;
     if (!force) this.noSlotsShown = true;
     const load = () => import('./delivery-no-slots-popup').then(m => m.DeliveryNoSlotsPopup);
-    await this.design.dialog({ load, inputs: { title: message.title, text: message.text } }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs: { title: message.title, text: message.text } }));
   }
 }

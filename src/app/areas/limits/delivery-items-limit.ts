@@ -4,6 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES, DeliveryType } from '../enums';
 import { typedPlace } from '../typed-place';
@@ -76,6 +77,6 @@ export class DeliveryItemsLimit {
   protected changeDeliveryType(): void {
     this.dialog.hide();
     const areaName = typedPlace().area;
-    this.chooseArea.show({ allowClosing: true, areaName })?.catch(() => undefined);
+    quietly(this.chooseArea.show({ allowClosing: true, areaName }));
   }
 }

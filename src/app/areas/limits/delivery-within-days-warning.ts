@@ -8,6 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 
 /** Offers to do without the products that the area doesn't deliver, or to choose another area. */
@@ -36,10 +37,11 @@ export class DeliveryWithinDaysWarning {
   private deliveryWithinDaysTag?: ProductTag;
 
   constructor() {
-    void inject(QvProductTags)
-      .getDeliveryWithinDaysTag()
-      .then(tag => (this.deliveryWithinDaysTag = tag))
-      .catch(() => undefined);
+    quietly(
+      inject(QvProductTags)
+        .getDeliveryWithinDaysTag()
+        .then(tag => (this.deliveryWithinDaysTag = tag)),
+    );
   }
 
   protected get explanation(): string {
@@ -54,7 +56,7 @@ export class DeliveryWithinDaysWarning {
   }
 
   protected chooseArea(): void {
-    this.areaDialog.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
+    quietly(this.areaDialog.show({ doNotAllowChooseRetailers: true }));
     this.dialog.hide();
   }
 }

@@ -13,6 +13,7 @@ import { FormsModule } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { toMapAddress } from '../address-parts';
@@ -90,7 +91,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   /** Finds the address under the pin. In the middle of nowhere it stays what it was. */
   private async locate(location: LatLng): Promise<void> {
     const move = ++this.moves;
-    const result = await this.gMap.reverseGeocode({ location }).catch(() => undefined);
+    const result = await quietly(this.gMap.reverseGeocode({ location }));
     // The pin may stand elsewhere by now.
     if (result && move === this.moves) this.place(result);
   }

@@ -5,6 +5,7 @@ import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { setLiveAlert } from '../../frame/live-alert';
+import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 
 /** Opens the product whose barcode the shopper scans. */
@@ -20,7 +21,7 @@ export class BarcodeSearch {
     if (this.isScanning) return;
     this.isScanning = true;
     // Of what failed the shopper has been told.
-    await this.openScanned().catch(() => undefined);
+    await quietly(this.openScanned());
     this.isScanning = false;
   }
 
@@ -41,7 +42,7 @@ export class BarcodeSearch {
       url: '/v2/retailers/:rid/branches/:bid/products',
       params: { size: 1, from: 0, minScore: 0, barcode, filters },
     });
-    if (products?.length) this.productDialog.goToProductDialog(products[0]).catch(() => undefined);
+    if (products?.length) quietly(this.productDialog.goToProductDialog(products[0]));
     else await this.mDesign.alert("Sorry. We couldn't find this product");
   }
 }

@@ -21,6 +21,7 @@ import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider
 import { HubBand } from './hub-band';
 import { ItemLimitWarning } from '../../areas/limits/item-limit-warning';
 import { Navigation, Shortcut } from '../../frame/navigation';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { ShopperEntry } from './shopper-entry';
 // Apart, or the field's suggestions would come with the first load.
@@ -79,7 +80,7 @@ export class AppHeader {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
     });
 
-    this.user.getUserSettings().catch(() => undefined);
+    quietly(this.user.getUserSettings());
     events.on('cart.lines.add.click', () => {
       if (this.upcoming.noAvailableDeliverySlots) void this.noSlots.showDeliveryNoAvailableSlotsPopup();
     });

@@ -5,6 +5,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 
 /** The login, or the way to the shopper's account, where the header has room for it; elsewhere the side menu has both. */
 @Component({
@@ -68,6 +69,6 @@ export class ShopperEntry {
   protected readonly user = inject(User);
 
   protected login(): void {
-    void this.dialog.goToLoginDialog().catch(() => undefined);
+    quietly(this.dialog.goToLoginDialog());
   }
 }

@@ -21,6 +21,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
@@ -194,12 +195,12 @@ export class SideMenu implements AfterViewChecked {
 
   protected login(): void {
     this.close();
-    this.loginDialog.goToLoginDialog().catch(() => undefined);
+    quietly(this.loginDialog.goToLoginDialog());
   }
 
   protected verify(): void {
     this.close();
-    this.verification.show().catch(() => undefined);
+    quietly(this.verification.show());
   }
 
   protected setLanguage(language: Language): void {
@@ -240,10 +241,7 @@ export class SideMenu implements AfterViewChecked {
   private readonly chooseArea = async () => {
     this.close();
     const { ChooseAreaDialog } = await insist(() => import('../../areas/choose-area-dialog'));
-    await this.injector
-      .get(ChooseAreaDialog)
-      .show({ allowClosing: true })
-      ?.catch(() => undefined);
+    await quietly(this.injector.get(ChooseAreaDialog).show({ allowClosing: true }));
   };
 
   private readonly logout = async () => {
@@ -253,13 +251,11 @@ export class SideMenu implements AfterViewChecked {
   };
 
   private async readShopper(reading = this.user.getUserSettings()): Promise<void> {
-    const settings = await reading.catch(() => undefined);
+    const settings = await quietly(reading);
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;
     if (!club) return;
-    const answer = await this.loyalty
-      .getUserCashbackPoints(club.membership.id, 0, { fireAndForgot: true })
-      .catch(() => undefined);
+    const answer = await quietly(this.loyalty.getUserCashbackPoints(club.membership.id, 0, { fireAndForgot: true }));
     // They may be those of a shopper who has left meanwhile.
     if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === club.membership.id)) return;
     this.userPoints = answer && Number(answer.points ?? 0);

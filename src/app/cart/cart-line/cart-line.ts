@@ -17,6 +17,7 @@ import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
@@ -121,7 +122,7 @@ export class QvCartLine {
     const { product, isPseudo } = this.line();
     if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
-    void this.productDialog.goToProductDialog(product, context).catch(() => undefined);
+    quietly(this.productDialog.goToProductDialog(product, context));
   }
 
   protected comment(event: Event): void {

@@ -6,6 +6,7 @@ import { getCashbackLabel } from '../../product/running-specials';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
+import { quietly } from '../../frame/quietly';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../cart';
@@ -98,6 +99,6 @@ export class CartBar {
   }
 
   protected editTimeSlot(): void {
-    this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id).catch(() => undefined);
+    quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));
   }
 }

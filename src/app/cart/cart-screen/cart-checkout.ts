@@ -14,6 +14,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { staying } from '../../frame/staying';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../../orders/edit/close-update-dialog';
 import { refusalOf } from '../../orders/edit/edit-check';
@@ -109,7 +110,7 @@ export class CartCheckout {
     await this.design.allClosed();
     if (this.state.is('app.cart')) await this.start();
     // The checkout leads on to its first screen.
-    while (this.state.transition) await this.state.transition.promise.catch(() => undefined);
+    while (this.state.transition) await quietly(this.state.transition.promise);
     this.isResuming = false;
     if (!this.session.isReloading) sessionStorage.removeItem(BEGUN_KEY);
   }
@@ -137,7 +138,7 @@ export class CartCheckout {
     const params = { isExpressDeliveryMode: this.delivery.isExpress };
     const asked = this.api.request<Recommendations | undefined>({ url, params }, { fireAndForgot: true });
     // Nobody has to see them.
-    const recommendations = await this.stay(asked.catch(() => undefined));
+    const recommendations = await this.stay(quietly(asked));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
     const load = () =>
@@ -184,7 +185,7 @@ export class CartCheckout {
     if (!this.session.getUserLoginData()) {
       sessionStorage.setItem(BEGUN_KEY, '1');
       // Who thinks better of it isn't led on by a later login.
-      await this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' }).catch(() => undefined);
+      await quietly(this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' }));
       await this.loginDialog.leadingOn;
       setTimeout(() => void this.resume());
       return false;

@@ -3,6 +3,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { SpecialDetailsDialog } from '../../catalog/specials/special-details-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { Cart } from '../cart';
 import type { SpecialReminder } from '../types';
 
@@ -34,6 +35,6 @@ export class CartReminders {
   }
 
   protected select(id: string, { showProductsFrom }: SpecialReminder): void {
-    this.details.show(Number(id), showProductsFrom).catch(() => undefined);
+    quietly(this.details.show(Number(id), showProductsFrom));
   }
 }

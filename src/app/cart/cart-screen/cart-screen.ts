@@ -14,6 +14,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { focusHeading } from '../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
@@ -136,7 +137,7 @@ export class CartCtrl implements OnInit {
     events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
     events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
     events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);
-    events.on('editOrder.polling', order => void this.checkout.tellStatus(order).catch(() => undefined), destroyed);
+    events.on('editOrder.polling', order => void quietly(this.checkout.tellStatus(order)), destroyed);
     const left = inject(TransitionService).onStart({}, transition => {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
@@ -146,7 +147,7 @@ export class CartCtrl implements OnInit {
       // Whoever has been elsewhere has read that the order was updated.
       if (name !== 'app.cart') this.updateOrder = false;
       // The cart has stayed open behind the order, and another device may have filled it since.
-      if (name === 'app.cart.checkout.finish') this.cart.init().catch(() => undefined);
+      if (name === 'app.cart.checkout.finish') quietly(this.cart.init());
       this.keepSlot();
       this.open();
       void updated.then(() => this.countVisit());
@@ -161,8 +162,8 @@ export class CartCtrl implements OnInit {
       this.countVisit();
     });
 
-    void this.cart.init().catch(() => undefined);
-    if (this.session.getUserLoginData()) this.user.getUserSettings().catch(() => undefined);
+    quietly(this.cart.init());
+    if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
     void this.cart.save();
     void this.checkout.resume();
   }
@@ -294,7 +295,7 @@ export class CartCtrl implements OnInit {
 
   /** Whoever comes back from choosing another slot, or from paying for it, hasn't moved the order. */
   private keepSlot(): void {
-    this.slotChange.giveUp().catch(() => undefined);
+    quietly(this.slotChange.giveUp());
   }
 
   /** Once; whoever reloads the checkout, which stands over the cart, doesn't see the cart. */

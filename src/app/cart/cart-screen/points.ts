@@ -3,6 +3,7 @@ import { User } from '../../account/user';
 import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
@@ -51,7 +52,7 @@ export class CartPoints {
   /** The shopper's own club whose points are worth money. */
   private async cashbackClub(): Promise<LoyaltyClubConfig | null | undefined> {
     const clubs = this.config.retailer?.loyaltyClubDriver?.clientConfig?.loyaltyClubs ?? {};
-    const settings = await this.user.getUserSettings().catch(() => undefined);
+    const settings = await quietly(this.user.getUserSettings());
     const own = settings?.loyaltyClubs?.find(({ loyaltyClubId: id }) => clubs[id]?.pointsToCashback);
     return own && this.loyalty.getRetailerClubConfig(own.loyaltyClubId);
   }

@@ -8,6 +8,7 @@ import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import type { OrderFailure } from '../../payments/failures';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
@@ -100,7 +101,7 @@ export class UpdateFromCart {
     const inputs = { lastFourDigits: order.paymentData?.mainPayment?.lastFourDigits, isFixed };
     const options = { load, inputs, focusOnOpen: false, clickOutsideToClose: false };
     for (;;) {
-      const answer = await this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options).catch(() => undefined);
+      const answer = await quietly(this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options));
       if (!answer?.popupAgain) return answer?.proceedToCheckout ? answer : undefined;
       const { StoredCards } = await insist(() => import('../../payments/stored-cards'));
       await this.injector
@@ -155,13 +156,13 @@ export class UpdateFromCart {
   private async finish(order: Order, withSummary?: boolean): Promise<void> {
     const { edit, events, orders } = this;
     const isMoved = !!this.change && !!edit.slot;
-    const refreshed = orders.getOrderDetails(order.id, { fireAndForgot: true }).catch(() => undefined);
+    const refreshed = quietly(orders.getOrderDetails(order.id, { fireAndForgot: true }));
     const updated = withSummary ? await refreshed : undefined;
     events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
     await edit.end('saved');
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
-    else orders.openEditOrderDialog('FINISH', false, order.id).catch(() => undefined);
+    else quietly(orders.openEditOrderDialog('FINISH', false, order.id));
     events.emit('order.update.timeslot.refresh', { order: await refreshed });
   }
 }

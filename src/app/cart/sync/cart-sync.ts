@@ -4,6 +4,7 @@ import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
 import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
+import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import { CartLines } from '../cart-lines';
 import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
@@ -93,7 +94,7 @@ export class CartSync {
     if (this.changes.underway) return;
     clearTimeout(this.failures?.timer);
     if (this.failures?.again) this.failures.again();
-    else this.init().catch(() => undefined);
+    else quietly(this.init());
   }
 
   private comeBack(): void {
@@ -136,7 +137,7 @@ export class CartSync {
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
     // This cart has to be up to date before: the other one takes over its lines, or is gone, and this one is used again.
-    if (!this.changes.isEmpty) await this.init().catch(() => undefined);
+    if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
     if (cartId === this.server.cartId) return {};

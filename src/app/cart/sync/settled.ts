@@ -1,5 +1,6 @@
 import { isOutage } from '../../frame/api/outage';
 import type { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import type { Cart } from '../cart';
 
@@ -13,7 +14,7 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
       continue;
     }
     // What has changed needn't wait for more, and what was refused is asked for again.
-    if (cart.isAtRest) cart.init().catch(() => undefined);
+    if (cart.isAtRest) quietly(cart.init());
     // What is refused is known as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
   }
@@ -36,7 +37,7 @@ export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<
 
 /** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
 export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
-  cart.init().catch(() => undefined);
+  quietly(cart.init());
   await cartSettledWithin(cart, events);
   return cart.isInStep;
 }

@@ -6,6 +6,7 @@ import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import type { NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
@@ -77,7 +78,7 @@ export class BarcodeScanner {
   }
 
   private async askForCamera(shell?: NativeShell): Promise<void> {
-    const own = await this.retailer.getCameraPermissionPopupSettings().catch(() => undefined);
+    const own = await quietly(this.retailer.getCameraPermissionPopupSettings());
     const { culture } = this.config.language;
     const text = (name: keyof CameraPermissionPopup) =>
       own?.CameraPermissionPopup?.[name]?.[culture] || translate(TEXTS[name]);

@@ -8,6 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { wait } from '../../frame/wait';
 import { PRODUCT_FILTERS } from '../../product/filters';
@@ -84,6 +85,6 @@ export class ExternalCartCtrl {
     await wait(MOMENT);
     // The shopper may have closed it by now, to stay where they are.
     if (this.destroyRef.destroyed) return;
-    await this.state.go('app.cart', { externalCart: null, externalName: null }).catch(() => undefined);
+    await quietly(this.state.go('app.cart', { externalCart: null, externalName: null }));
   }
 }

@@ -5,6 +5,7 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { Config } from '../../frame/config/config';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { SEARCH_SORT_BOOST_TYPES } from '../../product/enums';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { QvProductTags } from '../../product/product-tags';
@@ -189,7 +190,7 @@ export class FiltersManager {
     options: Options,
     items: (options: FilterOptions) => FilterItem[] | Promise<FilterItem[]>,
   ): Promise<void> {
-    const found = await options.then(items).catch(() => undefined);
+    const found = await quietly(options.then(items));
     if (found) this.offer(filter, found);
   }
 

@@ -1,6 +1,7 @@
 import type { Product } from '../../product/product';
 import type { Api } from '../../frame/api/api';
 import { merged, tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import type { HomePageComponent } from './home-component';
 import { PRODUCTS, ProductPage, SearchFilters } from '../lists/search-params';
 
@@ -29,7 +30,7 @@ export class ComponentProducts {
       return this.request({ from, size, filters: merged(this.search.filters, filters), ...(query && { query }) });
     }
     const page = this.last.then(() => this.getChosen(from, size, filters));
-    this.last = page.catch(() => undefined);
+    this.last = quietly(page);
     return page;
   }
 

@@ -11,6 +11,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 
@@ -78,8 +79,7 @@ export class DeliveryModeSwitch {
   }
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
-    if (!isStoredAreaChosen())
-      return void this.chooseArea.show({ doNotAllowChooseRetailers: true })?.catch(() => undefined);
+    if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;

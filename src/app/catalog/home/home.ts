@@ -16,6 +16,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { Loyalty } from '../../loyalty/loyalty';
@@ -76,7 +77,7 @@ export class HomeCtrl implements DoCheck {
   private readonly items = inject(HomeItems);
   private readonly cursor = this.service.scroll();
   /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
-  private readonly first = this.service.getHomePageComponents().catch(() => undefined);
+  private readonly first = quietly(this.service.getHomePageComponents());
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
   protected readonly loyalty = inject(Loyalty);
@@ -163,9 +164,9 @@ export class HomeCtrl implements DoCheck {
   }
 
   protected async openPromotion(): Promise<void> {
-    if (!this.session.getUserLoginData()) return void this.loginDialog.goToLoginDialog().catch(() => undefined);
+    if (!this.session.getUserLoginData()) return void quietly(this.loginDialog.goToLoginDialog());
     const load = () => import('../specials/single-promotion/single-promotion').then(m => m.SinglePromotion);
-    await this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }).catch(() => undefined);
+    await quietly(this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }));
   }
 
   /** The next four. One page at a time. */
@@ -228,9 +229,9 @@ export class HomeCtrl implements DoCheck {
   private async addAdvertisement(): Promise<void> {
     const url = '/v2/retailers/:rid/native-promotion';
     const params = { groupType: ADVERTISEMENT_GROUP_TYPE.PLASMA };
-    const answer = await this.api
-      .request<{ advertisements?: { plasma?: Advertisement[] } }>({ url, params }, { fireAndForgot: true })
-      .catch(() => undefined);
+    const answer = await quietly(
+      this.api.request<{ advertisements?: { plasma?: Advertisement[] } }>({ url, params }, { fireAndForgot: true }),
+    );
     const [first] = answer?.advertisements?.plasma ?? [];
     if (!first?.mobilePictureUrl) return;
     const { url: href, mobilePictureUrl, adId } = first;

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
+import { quietly } from '../../frame/quietly';
 import { ComponentProducts } from './component-products';
 import { COMPONENTS, HomePageComponent, componentsRequest } from './home-component';
 
@@ -51,7 +52,7 @@ export class QvHomePageComponents {
       next: () => {
         waiting++;
         const page = last.then(next).finally(() => waiting--);
-        last = page.catch(() => undefined);
+        last = quietly(page);
         return page;
       },
       take: () => {

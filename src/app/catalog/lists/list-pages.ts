@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { Places } from '../../frame/routing/places';
 import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
@@ -84,7 +85,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     const { era } = this;
     this.loading = true;
     this.failed = false;
-    const page = await this.getPage(this.received).catch(() => undefined);
+    const page = await quietly(this.getPage(this.received));
     if (era !== this.era) return;
     this.loading = false;
     // What follows the list says so, and offers to try again.

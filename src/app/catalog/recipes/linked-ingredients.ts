@@ -1,6 +1,7 @@
 import { Injector, inject } from '@angular/core';
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 
 /** Puts a recipe's ingredients into the cart when the link that opened the shop asks for them. */
 export function addLinkedIngredients(): void {
@@ -17,7 +18,7 @@ export function addLinkedIngredients(): void {
   };
   const start = (transition: Transition) => {
     // What fails has been said, and stays in the address.
-    follow(transition.params()['addRecipeIngredients']).catch(() => undefined);
+    quietly(follow(transition.params()['addRecipeIngredients']));
   };
   transitions.onSuccess({}, start, { invokeLimit: 1 });
 }

@@ -2,6 +2,7 @@ import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, injec
 import { PrintRecipe, STYLE } from './print-recipe/print-recipe';
 import type { Recipe } from './recipe';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 
 /** Prints recipes and makes pictures of them. A recipe may come from outside: its texts are only ever shown as texts. */
 @Injectable({ providedIn: 'root' })
@@ -19,7 +20,7 @@ export class RecipePaper {
     head.append(style);
     paper.document.title = recipe.name ?? '';
     await this.drawn(recipe, async page => void body.append(paper.document.importNode(page, true)));
-    await Promise.all([...paper.document.images].map(image => image.decode().catch(() => undefined)));
+    await Promise.all([...paper.document.images].map(image => quietly(image.decode())));
     paper.print();
   }
 

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { RecipeDialog } from './recipe-dialog';
 
@@ -20,7 +21,7 @@ export class RecipeRedirect {
     const recipe: string = state.params['id'];
     setTimeout(async () => {
       await goHome();
-      setTimeout(() => state.is('app.home') && dialog.goToRecipeDialog(Number(recipe)).catch(() => undefined), MOMENT);
+      setTimeout(() => state.is('app.home') && quietly(dialog.goToRecipeDialog(Number(recipe))), MOMENT);
     }, MOMENT);
   }
 }

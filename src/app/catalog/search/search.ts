@@ -12,6 +12,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { IMAGES_PATHS } from '../../frame/images';
+import { quietly } from '../../frame/quietly';
 import { FilteredList } from '../lists/filtered-list';
 import { PagedProducts } from '../lists/paged-products';
 import { ProductPages } from '../lists/product-pages';
@@ -96,7 +97,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
 
   protected missingProductPopup(): void {
     const load = () => import('./missing-product/missing-product').then(m => m.MissingProduct);
-    this.mDesign.dialog({ load, inputs: { query: this.query } }).catch(() => undefined);
+    quietly(this.mDesign.dialog({ load, inputs: { query: this.query } }));
   }
 
   /** Puts the phone's keyboard away. */

@@ -7,6 +7,7 @@ import { EVENTS } from '../../analytics/enums';
 import type { NewLine } from '../../cart/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
+import { quietly } from '../../frame/quietly';
 import { ShoppingList } from './shopping-list';
 
 /** Puts a product on one of the shopper's lists, or on a new one. */
@@ -34,7 +35,7 @@ export class AddToList {
   /** Whether a list has it now that hadn't. A guest is asked to log in, for which the product's dialog closes. */
   private async ask(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.logIn();
-    const answer = await this.lists.getListsFor(line.product.productId!, line.isCase).catch(() => undefined);
+    const answer = await quietly(this.lists.getListsFor(line.product.productId!, line.isCase));
     if (!answer || page.destroyed) return;
     const { formattedNameList: savedIn, dontContainProductList: others } = answer;
     if (!others) return this.design.alert('Not found shop lists');
@@ -48,7 +49,7 @@ export class AddToList {
     };
     const load = () =>
       import('./import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(m => m.ImportToShoppingListDialog);
-    await this.design.dialog({ load, inputs, multiple: true }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs, multiple: true }));
     return isNew;
   }
 

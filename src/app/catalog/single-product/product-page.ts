@@ -17,6 +17,7 @@ import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
@@ -287,11 +288,11 @@ export class ProductPage implements OnInit {
   protected imagesDialog(targetEvent: Event, is360Mode = false): void {
     const load = () => import('./product-images/product-images').then(m => m.ProductImagesDialogCtrl);
     const inputs = { images: this.images, is360Mode, name: name(this.product().names, 'long') };
-    this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }).catch(() => undefined);
+    quietly(this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }));
   }
 
   protected goTo(neighbour?: Product): void {
-    if (neighbour) void this.productDialog.goToProductDialog(neighbour).catch(() => undefined);
+    if (neighbour) quietly(this.productDialog.goToProductDialog(neighbour));
   }
 
   protected close(): void {

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { UserCoupon } from '../../loyalty/types';
 import type { Product } from '../../product/product';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 
 /** A coupon of the shopper's, or its product in the cart. */
 export type CouponLike = Omit<Partial<UserCoupon>, 'id'> & { id: Product['id']; names?: Product['names'] };
@@ -22,7 +23,7 @@ export class CouponDetailsDialog {
     const load = () => import('./coupon-details/coupon-details').then(m => m.CouponDetailsCtrl);
     this.open++;
     const answer = this.design.dialog({ load, inputs: { coupon, terms } });
-    return answer.catch(() => undefined).finally(() => this.open--);
+    return quietly(answer).finally(() => this.open--);
   }
 
   /** The coupon of a product that stands for it in the cart. */

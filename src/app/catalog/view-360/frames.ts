@@ -1,3 +1,4 @@
+import { quietly } from '../../frame/quietly';
 import type { ViewerSettings } from './settings';
 
 type Numbering = Pick<
@@ -73,6 +74,6 @@ export class View360Loader {
     const image = (this.images[index] = new Image());
     image.src = `${this.directory.replace(/\/$/, '')}/${this.sources[index]}`;
     // What can't be had leaves a gap in the turn.
-    await image.decode().catch(() => undefined);
+    await quietly(image.decode());
   }
 }

@@ -17,6 +17,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { OrderPreferences } from '../order-preferences/order-preferences';
@@ -125,7 +126,7 @@ export class CheckoutAddressCtrl {
     if (!phone.isValid) return { selector: '#phone_number' };
     // The two are asked side by side: each answer may take its time.
     const known = this.isPhoneKnown();
-    known.catch(() => undefined);
+    quietly(known);
     const wrong = await (draft.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
     if (draft.isDelivery) this.delivery.prepare();

@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { Outcome } from '../outcome';
 
@@ -26,8 +27,6 @@ export class BitCompleteExternalCheckoutCtrl {
     const uid = userId ? encodeURIComponent(userId) : ':uid';
     const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
     // The next screen finds out itself what has become of the payment.
-    await this.api
-      .request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true })
-      .catch(() => undefined);
+    await quietly(this.api.request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true }));
   }
 }

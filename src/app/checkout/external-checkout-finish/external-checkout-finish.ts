@@ -15,6 +15,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { wait } from '../../frame/wait';
@@ -118,7 +119,7 @@ export class ExternalCheckoutFinishCtrl {
     await config.waitForInit();
     const key: string | undefined = this.state.params['externalPaymentKey'];
     const [user, found] = await Promise.all([
-      this.chosen.branch ? this.users.getUserSettings(!key).catch(() => undefined) : undefined,
+      this.chosen.branch ? quietly(this.users.getUserSettings(!key)) : undefined,
       external.getCheckoutData(key || undefined).catch(() => void (this.hasFailed = true)),
     ]);
     if (this.destroyRef.destroyed) return;
@@ -145,7 +146,7 @@ export class ExternalCheckoutFinishCtrl {
   /** Shows what has become of the payment since, if anything has. */
   private async hasNews(): Promise<boolean> {
     const key = this.externalPaymentKey;
-    const found = await this.staying(this.external.getCheckoutData(key).catch(() => undefined));
+    const found = await this.staying(quietly(this.external.getCheckoutData(key)));
     const isOver = found && (!found.checkoutData || found.checkoutData.response);
     // The shopper may be on the way back to the payment.
     if (!isOver || key !== this.externalPaymentKey) return false;
@@ -180,7 +181,7 @@ export class ExternalCheckoutFinishCtrl {
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // What is ordered leaves the cart, whatever else is known of it.
-    const order = (await asked?.catch(() => undefined)) ?? { id };
+    const order = (await quietly(asked)) ?? { id };
     this.events.emit('checkout', order);
     if (this.checkoutData?.request?.options?.cartId !== this.cart.serverCartId) return;
     beginNextCart(this.cart, order.lines && quantitiesOf(order));

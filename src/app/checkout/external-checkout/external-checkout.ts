@@ -3,6 +3,7 @@ import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { OrderDraft } from '../order-draft';
 import { CHECKOUT } from '../step-order';
@@ -70,7 +71,7 @@ export class ExternalCheckout {
    */
   deleteCheckoutData(key: string): void {
     this.forget(key);
-    this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }).catch(() => undefined);
+    quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
   /** The order is placed, or about to be paid anew. */

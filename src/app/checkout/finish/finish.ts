@@ -8,6 +8,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
+import { quietly } from '../../frame/quietly';
 import { roundNumber } from '../../frame/round-number';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -81,7 +82,7 @@ export class CheckoutFinishCtrl implements OnInit {
   protected async start(): Promise<void> {
     this.hasFailed = false;
     const order = this.orders.getOrderDetails(this.orderId, { fireAndForgot: true });
-    if (this.isPlaced) order.then(found => this.take(found)).catch(() => undefined);
+    if (this.isPlaced) quietly(order.then(found => this.take(found)));
     else {
       try {
         this.take(await order);

@@ -15,6 +15,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { image } from '../../frame/filters/image';
 import { IMAGES_PATHS } from '../../frame/images';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import type { Product } from '../../product/product';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
@@ -86,7 +87,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
       if (items.length) this.sections.push(this.section(type, items));
     }
     this.named = this.sections.filter(({ type }) => type !== TIP_DONATION);
-    this.readPoints().catch(() => undefined);
+    quietly(this.readPoints());
   }
 
   /** That the shopper's points count in the checkout. */

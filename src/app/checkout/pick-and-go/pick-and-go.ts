@@ -7,6 +7,7 @@ import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -37,7 +38,7 @@ export class PickAndGoCtrl {
     // The shopper thinks better of it.
     if (code === undefined || this.isChecking) return;
     this.isChecking = true;
-    const isKnown = await this.isKnown(code.trim()).catch(() => undefined);
+    const isKnown = await quietly(this.isKnown(code.trim()));
     this.isChecking = false;
     if (isKnown === undefined || this.destroyRef.destroyed) return;
     if (!isKnown) return this.askAgain();
@@ -69,7 +70,7 @@ export class PickAndGoCtrl {
       if (this.destroyRef.destroyed) return false;
       await cart.clear();
       if (this.destroyRef.destroyed) return false;
-      cart.clear(true).catch(() => undefined);
+      quietly(cart.clear(true));
       await cart.createCart();
       return !this.destroyRef.destroyed;
     } catch {

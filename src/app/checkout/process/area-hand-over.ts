@@ -8,6 +8,7 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
 /** An area of any branch. */
@@ -36,9 +37,7 @@ export class AreaHandOver {
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
     // Only for the address of the next order: several places may bear that name, or the answer get lost.
-    const found = await this.areas
-      .filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text)
-      .catch(() => undefined);
+    const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.endLink();
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage();

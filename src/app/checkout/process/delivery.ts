@@ -24,6 +24,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
 import { FRESH_MS } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
@@ -124,7 +125,7 @@ export class CheckoutDelivery {
     this.checkingAddressInProgress = true;
     try {
       const asked = this.times.getTimes(this.type, this.query(externalPlaceId));
-      await asked.catch(() => undefined);
+      await quietly(asked);
       // Who has left the checkout is told nothing.
       if (this.destroyRef.destroyed) return {};
       const answer = await asked.catch(this.explain);
@@ -134,7 +135,7 @@ export class CheckoutDelivery {
       if (await this.isBranchHidden()) {
         await this.keepArea();
         // This branch delivers there, whether or not that can be noted now.
-        await this.pass(answer.area.areas?.[0] as HandedArea | undefined).catch(() => undefined);
+        await quietly(this.pass(answer.area.areas?.[0] as HandedArea | undefined));
       }
       return undefined;
     } finally {
@@ -144,7 +145,7 @@ export class CheckoutDelivery {
 
   /** Asks already what `getDeliveryTimes` is about to ask. */
   prepare(): void {
-    this.times.getTimes(this.type, this.query()).catch(() => undefined);
+    quietly(this.times.getTimes(this.type, this.query()));
   }
 
   /** The same with the slots that are free at this moment. */
@@ -158,7 +159,7 @@ export class CheckoutDelivery {
     const before = this.draft.timesDetails?.branchArea;
     if (!before || Date.now() < this.foundAt + FRESH_MS) return false;
     this.times.forget();
-    const answer = await this.times.getTimes(this.type, this.query()).catch(() => undefined);
+    const answer = await quietly(this.times.getTimes(this.type, this.query()));
     const details = this.draft.timesDetails;
     const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || details?.branchArea !== before;
     if (!answer || isLate || !isWanted()) return false;
@@ -203,7 +204,7 @@ export class CheckoutDelivery {
         ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
         : this.nameOf(answer?.areas?.[0]?.id, address?.city);
     }
-    await this.chooseArea.show({ allowClosing: true, areaName: name, openPickup: !isDelivery })?.catch(() => undefined);
+    await quietly(this.chooseArea.show({ allowClosing: true, areaName: name, openPickup: !isDelivery }));
     if (this.areas.length) this.setAreaByConfigAreaId();
   }
 
@@ -330,7 +331,7 @@ export class CheckoutDelivery {
   private async renewDefault(): Promise<void> {
     const { isDeliveryWithinDaysByTag } = this.config.retailer!;
     const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
-    const answer = await this.times.getTimes(this.type, query).catch(() => undefined);
+    const answer = await quietly(this.times.getTimes(this.type, query));
     if (answer) this.apply(answer, true);
   }
 
@@ -365,9 +366,9 @@ export class CheckoutDelivery {
       import('../../areas/checkout-pick-specific-area/checkout-pick-specific-area').then(
         m => m.ChooseFromNumberOfAreas,
       );
-    const picked = await this.design
-      .dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } })
-      .catch(() => undefined);
+    const picked = await quietly(
+      this.design.dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } }),
+    );
     if (!picked) return {};
     Object.assign(details, picked.address, { isSuggestedAddress: true });
     this.saveAddress();
@@ -377,7 +378,7 @@ export class CheckoutDelivery {
   private saveAddress(): void {
     const details = this.draft.addressDetails!;
     const data = { addresses: [{ id: details.addressId, ...wholeAddress(details), entry: this.entry }] };
-    this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }).catch(() => undefined);
+    quietly(this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }));
   }
 
   /**

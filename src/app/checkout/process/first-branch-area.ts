@@ -7,6 +7,7 @@ import { DELIVERY_TYPES, DeliveryType } from '../../areas/enums';
 import { typedPlace } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
 import type { BranchArea } from '../types';
 
@@ -18,14 +19,13 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
   const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
   const [types, settings] = await Promise.all([
     times.types ?? times.init(),
-    user.getUserSettings().catch(() => undefined),
+    quietly(user.getUserSettings()),
     config.waitForInit(),
   ]).catch(() => []);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;
   const query = { cartId: cart.serverCartId, isDeliveryWithinDaysByTag };
-  const ask = (type: DeliveryType, more: object = {}) =>
-    times.getTimes(type, { ...query, ...more }).catch(() => undefined);
+  const ask = (type: DeliveryType, more: object = {}) => quietly(times.getTimes(type, { ...query, ...more }));
   if (method === CHECKOUT_METHODS.VALUES.PICKUP) return ask(PICKUP);
 
   const type = method === CHECKOUT_METHODS.VALUES.DELIVERY ? DELIVERY : DELIVERY_TYPES.PICK_AND_GO;

@@ -15,6 +15,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
 import { whenBack } from '../../frame/when-back';
@@ -110,7 +111,7 @@ export class CheckoutProcessCtrl implements OnInit {
     destroyRef.onDestroy(() => {
       followed();
       this.cart.disableLoyalty(false);
-      this.timeCheck.end().catch(() => undefined);
+      quietly(this.timeCheck.end());
     });
   }
 

@@ -3,6 +3,7 @@ import { StateService, Transition, TransitionService, UIRouterGlobals } from '@u
 import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { moving } from '../../frame/routing/giving-way';
 import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import { tellProblem } from '../tell-problem';
@@ -78,7 +79,7 @@ export class CheckoutSteps {
   /** "Back" doesn't lead to a step that is left by a correction. */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
     // It begins while the move that leads to the wrong step is ending.
-    if (isCorrection) await this.globals.transition?.promise.catch(() => undefined);
+    if (isCorrection) await quietly(this.globals.transition?.promise);
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS });
   }
 
@@ -104,14 +105,14 @@ export class CheckoutSteps {
       return reason;
     });
     // The router makes no move twice at once.
-    await transition.promise.catch(() => undefined);
+    await quietly(transition.promise);
     // Nor any under a message, which it would close unread.
     await this.design.allClosed();
     this.isPending = false;
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;
     if (refusal) return tellProblem(this.design, refusal);
     this.hasPassed = true;
-    await this.state.go(transition.to(), transition.params()).catch(() => undefined);
+    await quietly(this.state.go(transition.to(), transition.params()));
     this.hasPassed = false;
   }
 }

@@ -10,6 +10,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { UNTOLD_ORDER } from '../../frame/reload';
 import { succeeds } from '../../frame/succeeds';
 import type { Attempt } from '../../payments/pending-orders';
@@ -72,7 +73,7 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
-    this.user.getUserSettings(true).catch(() => undefined);
+    quietly(this.user.getUserSettings(true));
   }
 
   /** The order, or the change of one, whose answer was lost. */

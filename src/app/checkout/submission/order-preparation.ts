@@ -11,6 +11,7 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { quietly } from '../../frame/quietly';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import { orderPayments } from '../../payments/order-payments';
@@ -105,7 +106,7 @@ export class OrderPreparation {
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     localStorage.setItem('areaId', String(area.id));
     localStorage.setItem('area', area.name);
-    await this.shopperArea.setUserArea(area, uid).catch(() => undefined);
+    await quietly(this.shopperArea.setUserArea(area, uid));
   }
 
   private async barcode(): Promise<string | undefined> {

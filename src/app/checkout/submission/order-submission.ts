@@ -6,6 +6,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { SLOT_GONE, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
@@ -60,7 +61,7 @@ export class OrderSubmission {
       ? undefined
       : await this.submit(total).catch((reason: unknown) => ({ is: 'given up', reason }) as const);
     steps.isPlacing = false;
-    await this.leadOn(ending).catch(() => undefined);
+    await quietly(this.leadOn(ending));
   }
 
   private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
@@ -106,7 +107,7 @@ export class OrderSubmission {
     { pickingBranchId }: OrderRequest,
     { id, answer, attempt, isOlder: orderExists }: Placed<PlacedOrder>,
   ): Promise<void> {
-    const area = this.delivery.keepArea().catch(() => undefined);
+    const area = quietly(this.delivery.keepArea());
     await this.end.show({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
     await area;
     this.moveToPickingBranch(id, pickingBranchId);
@@ -138,7 +139,7 @@ export class OrderSubmission {
     const refusal = await this.staying(this.delivery.getFreshTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
-    await this.state.go(step, { method: draft.method }, { reload: PROCESS }).catch(() => undefined);
+    await quietly(this.state.go(step, { method: draft.method }, { reload: PROCESS }));
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {
@@ -153,6 +154,6 @@ export class OrderSubmission {
       pickupBranchId: null,
     };
     const url = `/retailers/:rid/orders/${orderId}/updatePickingBranch`;
-    this.api.request({ method: 'PATCH', url, data }, { hideError: true }).catch(() => undefined);
+    quietly(this.api.request({ method: 'PATCH', url, data }, { hideError: true }));
   }
 }

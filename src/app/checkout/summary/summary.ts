@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { isJoining } from '../../loyalty/joining';
 import { Loyalty } from '../../loyalty/loyalty';
@@ -80,19 +81,19 @@ export class CheckoutSummaryCtrl {
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
-    cart.forceUpdate().catch(() => undefined);
+    quietly(cart.forceUpdate());
     cart.disableLoyalty(this.sums.all.isClubLost);
     const { paymentMethod } = draft.paymentDetails ?? {};
     if (paymentMethod) {
       const paymentMethodId = PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
-      cart.save({ paymentMethodId, source: 'checkoutSummary' }).catch(() => undefined);
+      quietly(cart.save({ paymentMethodId, source: 'checkoutSummary' }));
     }
     this.fitEbt();
   }
 
   /** Another tab or device may have changed the cart meanwhile, and what is ordered is what the back end has. */
   protected comeBack(): void {
-    if (!document.hidden && !this.steps.isPlacing) this.cart.init().catch(() => undefined);
+    if (!document.hidden && !this.steps.isPlacing) quietly(this.cart.init());
   }
 
   /** The back end has priced the cart anew. */

@@ -22,6 +22,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { keepGiven } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
@@ -227,7 +228,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     const start = last ? new Date(last.date).getTime() + DAY : today;
     if (start >= today + ahead * DAY) return false;
     const { branchArea } = this.details;
-    const answer = await this.delivery.getMoreTimes(new Date(start)).catch(() => undefined);
+    const answer = await quietly(this.delivery.getMoreTimes(new Date(start)));
     if (!answer || this.destroyRef.destroyed || branchArea !== this.details.branchArea || last !== days.at(-1))
       return false;
     const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
@@ -239,7 +240,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
   protected async showSeniorCitizen(): Promise<void> {
-    await this.seniors.show().catch(() => undefined);
+    await quietly(this.seniors.show());
     const { isSeniorCitizen } = await this.user.getUserSettings(true);
     if (!isSeniorCitizen || this.destroyRef.destroyed) return;
     await this.delivery.getFreshTimes();

@@ -8,6 +8,7 @@ import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { ORDER_STATUSES } from '../../orders/enums';
@@ -70,7 +71,7 @@ export class UpdateOrderCtrl implements OnInit {
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
     // The thanks may be coming instead.
-    await this.globals.transition?.promise.catch(() => undefined);
+    await quietly(this.globals.transition?.promise);
     this.isReady = true;
   }
 
@@ -82,7 +83,7 @@ export class UpdateOrderCtrl implements OnInit {
     try {
       return await this.api.request<Order>({ url, params: { userConfirmationToken } }, { hideError: true });
     } catch (failure) {
-      const now = await this.orders.getOrderStatus(orderId).catch(() => undefined);
+      const now = await quietly(this.orders.getOrderStatus(orderId));
       if (now?.statusId === ORDER_STATUSES.USER_CONFIRMED) await this.steps.goTo('finish', { isCorrection: true });
       else tellFailure(this.events, failure);
       return undefined;

@@ -6,6 +6,7 @@ import { Events } from '../events';
 import { insist, later } from '../later';
 import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
+import { quietly } from '../quietly';
 import { OpenDialog } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
@@ -96,13 +97,15 @@ export class MDesign {
   ask(question: Question, targetEvent?: Event): Promise<boolean | undefined> {
     const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
     const inputs = { title, content, markup, ok, cancel, isDangerous };
-    return this.dialog<unknown, boolean>({
-      load: loadAlert,
-      inputs,
-      role: 'alertdialog',
-      targetEvent,
-      ...options,
-    }).catch(() => undefined);
+    return quietly(
+      this.dialog<unknown, boolean>({
+        load: loadAlert,
+        inputs,
+        role: 'alertdialog',
+        targetEvent,
+        ...options,
+      }),
+    );
   }
 
   /** Closes the dialog on top. A dialog closes itself by `inject(OpenDialog)`. */
@@ -157,10 +160,10 @@ export class MDesign {
     this.events.emit('mDesign.shown');
     try {
       // What is asked for later is shown above, whichever code arrives first.
-      const texts = loadTexts(EnLanguage).catch(() => undefined);
+      const texts = quietly(loadTexts(EnLanguage));
       const code = insist(() => Promise.all([import('./show-dialog'), options.load()]));
       const ready = Promise.all([code, this.latest, texts]);
-      this.latest = ready.catch(() => undefined);
+      this.latest = quietly(ready);
       const [[{ showDialog }, component]] = await ready.finally(this.loading.raise(null));
       if (!dialog.settle) {
         dialog.shown = showDialog(this.injector, component, dialog);

@@ -3,6 +3,7 @@ import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { Deferred, deferred } from '../deferred';
 import { AppEvents, Events } from '../events';
 import { headStart } from '../head-start';
+import { quietly } from '../quietly';
 import { Address } from '../routing/address';
 import { Destination } from '../routing/destination';
 import { MDesign } from './m-design';
@@ -190,7 +191,7 @@ export class QvDialogUrlManager {
     if (!shown) return result.resolve(undefined);
     while (isOpen && design.activeDialog !== shown) design.cancel();
     shown.hide();
-    await result.promise.catch(() => undefined);
+    await quietly(result.promise);
   }
 
   private follow(transition: Transition): void {

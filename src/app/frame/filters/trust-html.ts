@@ -3,6 +3,7 @@ import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import type DOMPurify from 'dompurify';
 import type { UponSanitizeAttributeHookEvent } from 'dompurify';
 import { insist, later } from '../later';
+import { quietly } from '../quietly';
 
 let purifier: typeof DOMPurify | undefined;
 async function load(): Promise<void> {
@@ -48,7 +49,7 @@ export class TrustHtmlPipe implements PipeTransform {
     if (!text) return '';
     const isMarkup = /[<&]/.test(text);
     if (isMarkup && !purifier) {
-      if (!this.asked) void load().catch(() => undefined);
+      if (!this.asked) quietly(load());
       this.asked = true;
       return text;
     }

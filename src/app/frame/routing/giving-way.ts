@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { MDesign } from '../dialogs/m-design';
+import { quietly } from '../quietly';
 
 export interface Move {
   /** "Back" doesn't lead to the screen that is left. */
@@ -15,7 +16,7 @@ export function moving(): (screen: string, move?: Move) => Promise<void> {
     await design.allClosed();
     // The shopper may have gone on meanwhile, also to another screen of its kind.
     if (destroyRef.destroyed) return;
-    await state.go(screen, params, { location: isCorrection ? 'replace' : true }).catch(() => undefined);
+    await quietly(state.go(screen, params, { location: isCorrection ? 'replace' : true }));
   };
 }
 

@@ -16,6 +16,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -210,7 +211,7 @@ export class LoyaltyClubCtrl implements OnInit {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
     this.clubId = club?.id;
     // A step to another screen isn't held up by that.
-    while (this.state.transition) await this.state.transition.promise.catch(() => undefined);
+    while (this.state.transition) await quietly(this.state.transition.promise);
     if (this.destroyed.destroyed || this.clubId !== club?.id) return;
     await this.state.go('.', { club: club?.id ?? null }, { location: 'replace' });
   }
@@ -221,7 +222,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
     if (!this.loggedIn) return;
     this.hasFailed = false;
-    if (!(await this.user.getKnownUserSettings().catch(() => undefined))) {
+    if (!(await quietly(this.user.getKnownUserSettings()))) {
       this.hasFailed = true;
       return;
     }
@@ -233,7 +234,7 @@ export class LoyaltyClubCtrl implements OnInit {
       await this.initDriver(club);
     else {
       void this.nameClub();
-      void this.confirm().catch(() => undefined);
+      quietly(this.confirm());
     }
     this.areMembershipsKnown = true;
   }
@@ -242,9 +243,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.wanted = driver;
     this.hasFailed = false;
     const params = { retailerLoyaltyClubDriverId: driver.id };
-    const answer = await this.api
-      .request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params })
-      .catch(() => undefined);
+    const answer = await quietly(this.api.request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params }));
     if (this.wanted !== driver) return;
     if (!answer) {
       this.wanted = this.loyaltyClubDriver;
@@ -265,7 +264,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.alertRegisterIfCartAboveValue = (least && least < priceForView && simulateClubsGiftsForView) || undefined;
     this.joinClubActive = !!joinClubActive;
     this.connectClubActive = !!connectClubActive;
-    void this.confirm().catch(() => undefined);
+    quietly(this.confirm());
     this.applyMembership();
     this.prefill();
     if (this.isIdentificationFormShown) this.showIdentificationForm();
@@ -286,7 +285,7 @@ export class LoyaltyClubCtrl implements OnInit {
   protected async renew(): Promise<void> {
     this.inProgress = true;
     // A failure has been told.
-    await this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!).catch(() => undefined);
+    await quietly(this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!));
     this.inProgress = false;
   }
 

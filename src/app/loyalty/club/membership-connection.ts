@@ -16,6 +16,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
 import type { LoyaltyDriver } from '../types';
@@ -171,7 +172,7 @@ export class MembershipConnection {
 
   /** The shopper's record is read only now: a new card in it reloads the app. */
   private async finish(isGoingHome: boolean): Promise<void> {
-    if (isGoingHome) await this.state.go('app.home').catch(() => undefined);
+    if (isGoingHome) await quietly(this.state.go('app.home'));
     this.events.emit('loyaltyLogin');
   }
 
@@ -179,7 +180,7 @@ export class MembershipConnection {
     const reload = this.session.putOffReload();
     await work().finally(reload);
     // A card beside another reloads nothing, but its prices hold from now on.
-    if (!this.session.isReloading) void this.cart.save().catch(() => undefined);
+    if (!this.session.isReloading) quietly(this.cart.save());
   }
 }
 

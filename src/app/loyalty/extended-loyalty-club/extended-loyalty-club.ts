@@ -17,6 +17,7 @@ import { written } from '../../frame/filters/dates';
 import type { RetailerSettings } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
+import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import { succeeds } from '../../frame/succeeds';
@@ -140,7 +141,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   private async open(): Promise<void> {
     this.isReading = this.loggedIn;
-    await this.readShopper().catch(() => undefined);
+    await quietly(this.readShopper());
     this.isReading = false;
   }
 
@@ -207,7 +208,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
     this.reloadLater = undefined;
     const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };
-    await this.state.go('app.premiumLoyaltyClub', params).catch(() => undefined);
+    await quietly(this.state.go('app.premiumLoyaltyClub', params));
     // That page knows the shopper as they were before.
     this.reloader.reload();
   });

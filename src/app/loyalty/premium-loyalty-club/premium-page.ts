@@ -8,6 +8,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { getTextByLangAndReplaceParams } from '../../frame/filters/retailer-text';
+import { quietly } from '../../frame/quietly';
 import { Links } from '../../frame/routing/links';
 import { task } from '../../frame/task';
 import { Coupons } from '../coupons';
@@ -81,14 +82,14 @@ export class PremiumPage {
     this.userType = membership?.loyaltyClubId ?? NON_LOYALTY_MEMBER;
     this.isOneTimeUser = false;
     this.userPoints = undefined;
-    if (!membership && memberToken) await this.findMember(memberToken).catch(() => undefined);
+    if (!membership && memberToken) await quietly(this.findMember(memberToken));
     this.components = this.arrange();
     const isMember = !!membership && !!this.loyaltyClub;
     this.personalCoupons = isMember ? undefined : [];
     if (!isMember) return;
     void this.readPoints(membership);
     this.history = undefined;
-    this.readHistory(membership).catch(() => undefined);
+    quietly(this.readHistory(membership));
     this.coupons.get({}, { fireAndForgot: true }).then(
       ({ coupons }) => (this.personalCoupons = coupons ?? []),
       () => (this.personalCoupons = []),
@@ -201,13 +202,13 @@ export class PremiumPage {
       content: content ?? {},
       picture: this.clubBanners['mobileLpdExternalCodePopup'],
     };
-    await this.design.dialog({ load, inputs, focusOnOpen: false }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs, focusOnOpen: false }));
   }
 
   async openExternalServicesListDialog({ content }: PageComponent): Promise<void> {
     const load = () => import('./external-services-list-dialog').then(m => m.ExternalServicesListDialog);
     const inputs = { markup: getTextByLangAndReplaceParams(content?.externalServicesHtml) };
-    await this.design.dialog({ load, inputs }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs }));
   }
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
@@ -227,14 +228,14 @@ export class PremiumPage {
       banners: this.clubBanners,
       headline: text.replaceAll('{Total Points Amount}', () => String(this.userPoints ?? 0)).toLowerCase(),
     };
-    await this.design.dialog({ load, inputs }).catch(() => undefined);
+    await quietly(this.design.dialog({ load, inputs }));
   }
 
   /** What a dialog is to show: once for several taps, and not for who has left the page meanwhile. */
   private async findForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
     if (this.isAsking) return undefined;
     this.isAsking = true;
-    const answer = await find().catch(() => undefined);
+    const answer = await quietly(find());
     this.isAsking = false;
     return this.destroyRef.destroyed ? undefined : answer;
   }
@@ -249,7 +250,7 @@ export class PremiumPage {
   }
 
   private async readShopper(): Promise<void> {
-    if (this.session.getUserLoginData()) await this.user.getUserSettings(true).catch(() => undefined);
+    if (this.session.getUserLoginData()) await quietly(this.user.getUserSettings(true));
   }
 
   readonly readPoints = task(async ({ id }: UserLoyaltyClub) => {

@@ -9,6 +9,7 @@ import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { QvIcon } from '../../frame/icons/icon';
 import { Navigation } from '../../frame/navigation';
+import { quietly } from '../../frame/quietly';
 import { Links } from '../../frame/routing/links';
 import { roundNumber } from '../../frame/round-number';
 import { succeeds } from '../../frame/succeeds';
@@ -130,7 +131,7 @@ export class QvPointRedemption {
     this.isLoading = true;
     await this.config.waitForInit();
     // Nobody asked for the card: without an answer there is none.
-    const visitor = await this.read().catch(() => undefined);
+    const visitor = await quietly(this.read());
     if (turn !== this.turn) return;
     this.visitor = visitor;
     this.isLoading = false;

@@ -8,6 +8,7 @@ import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { Order } from '../types';
@@ -98,7 +99,7 @@ export class CartSwap {
   private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
     const { cart } = this;
     const ownCartId = keepsCart ? cart.serverCartId : undefined;
-    if (ownCartId) cart.clear(true).catch(() => undefined);
+    if (ownCartId) quietly(cart.clear(true));
     this.note({ orderId, ownCartId, isOnItsWay: true });
     try {
       await cart.createCart().catch((failure?: Partial<RequestError>) => {
@@ -130,7 +131,7 @@ export class CartSwap {
     });
     // What the screens know of the last order is out of date.
     orders.lastOrder = null;
-    if (user.isCreditCustomer) await user.getUserSettings(true).catch(() => undefined);
+    if (user.isCreditCustomer) await quietly(user.getUserSettings(true));
   }
 
   private async giveUp(how: Ending, apiOptions?: ApiOptions): Promise<void> {
@@ -197,16 +198,16 @@ export class CartSwap {
     this.forget(ownCartId);
     // Until the order's lines get there, what is in the cart is the shopper's own.
     const isOwn = ownCartId ? ownCartId === cart.serverCartId : isOnItsWay;
-    if (!isOwn) cart.clear(isCartGone).catch(() => undefined);
+    if (!isOwn) quietly(cart.clear(isCartGone));
     if (ownCartId) {
-      await cart.replaceCart(ownCartId).catch(() => undefined);
+      await quietly(cart.replaceCart(ownCartId));
       changeNote({ ownCartId: undefined });
     } else {
       // At once, as other devices would take the order's products for the shopper's own.
       const emptied = cart.init();
       // Another device may have put in lines of the order just before that.
       const dropRest = () => edit.isOn || dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
-      emptied.then(() => isOwn || isCartGone || dropRest()).catch(() => undefined);
+      quietly(emptied.then(() => isOwn || isCartGone || dropRest()));
     }
     if (next.length) await cart.addLines(next).catch(console.error);
   }

@@ -3,6 +3,7 @@ import { DELIVERY_TYPES } from '../../areas/enums';
 import type { ApiOptions } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
 import type { Staying } from '../../frame/staying';
 import { isOrderEditable, isOrderInStatuses } from './edit-policy';
 import { ORDER_STATUS_STAGES } from '../enums';
@@ -25,7 +26,7 @@ export class EditCheck {
 
   /** Answers true when it is, and has told the shopper otherwise, unless they have left the screen that asks. */
   async mayEdit(order: Order, staying: Staying): Promise<boolean> {
-    const isBlocked = await staying(this.isBlocked(order)).catch(() => undefined);
+    const isBlocked = await quietly(staying(this.isBlocked(order)));
     if (isBlocked === undefined) return false;
     if (!isBlocked && isOrderEditable(order)) return true;
     const refusal = refusalOf({ ...order, isCustomerEditBlocked: isBlocked });

@@ -13,6 +13,7 @@ import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { isOrderEditable } from './edit-policy';
 import { OrderAttempt } from '../../payments/order-attempt';
@@ -214,7 +215,7 @@ export class EditEntry {
     const { name = '', categoryId: id, categoryName = '' } = line;
     const language = this.config.language.id;
     const [category = { id: id!, names: { [language]: categoryName } }] =
-      (id && (await this.tree.getCategory(id).catch(() => undefined))) || [];
+      (id && (await quietly(this.tree.getCategory(id)))) || [];
     const names = { [language]: { short: name, long: name } };
     return { ...line, product: { id: name, name, names, categories: id ? [category] : [] } };
   }

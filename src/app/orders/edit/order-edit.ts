@@ -5,6 +5,7 @@ import { Cart } from '../../cart/cart';
 import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { insist, insistAloud } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import type { NewTimeSlot, Order } from '../types';
 import type { CartSwap, Ending } from './cart-swap';
 import { changeNote, editNote, isUnfinished, takeOldNote } from './edit-note';
@@ -101,7 +102,7 @@ export class OrderEdit {
   private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     const entry = async () => {
       // The cart may edit an order already, which is being read.
-      await this.following?.catch(() => undefined);
+      await quietly(this.following);
       return insistAloud(this.injector, () => this.entry());
     };
     return (this.entering ??= entry()
@@ -116,7 +117,7 @@ export class OrderEdit {
 
   /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */
   watch(): void {
-    this.events.on('cart.update.complete', () => void this.follow().catch(() => undefined));
+    this.events.on('cart.update.complete', () => void quietly(this.follow()));
   }
 
   /** Another device edits an order in the server's cart: answers whether this one joins. */
@@ -134,7 +135,7 @@ export class OrderEdit {
    */
   async catchUp(): Promise<boolean> {
     if (!this.isBehind) return false;
-    await this.following?.catch(() => undefined);
+    await quietly(this.following);
     await this.follow();
     return true;
   }
@@ -142,7 +143,7 @@ export class OrderEdit {
   /** The order that the cart edits. After a start it is known only once the cart has been read. */
   async find(): Promise<Order | null> {
     if (!this.order && !this.isSynchronised) await this.events.next('cart.update.complete');
-    await this.follow().catch(() => undefined);
+    await quietly(this.follow());
     return this.order;
   }
 

@@ -1,5 +1,6 @@
 import { ListPages } from '../../catalog/lists/list-pages';
 import { PAGE_SIZE } from '../../catalog/lists/search-params';
+import { quietly } from '../../frame/quietly';
 import type { Order } from '../types';
 
 interface OrderPage {
@@ -19,9 +20,7 @@ export class OrderPages extends ListPages<Order, OrderPage> {
 
   /** Takes in what has changed while the shopper was elsewhere. */
   async refresh(): Promise<void> {
-    await this.getOrders(0, PAGE_SIZE)
-      .then(orders => this.take(orders))
-      .catch(() => undefined);
+    await quietly(this.getOrders(0, PAGE_SIZE).then(orders => this.take(orders)));
   }
 
   protected add({ orders }: OrderPage): number {

@@ -3,6 +3,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { FILTERS } from '../../frame/filters/filters';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
+import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
 import { DELIVERY_PROVIDER_STATUS_ICONS } from '../enums';
@@ -51,7 +52,7 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   }
 
   private async readBoxes(apiOptions?: ApiOptions): Promise<void> {
-    const statuses = await this.orders.getOrderBoxesStatuses(this.orderId, apiOptions).catch(() => undefined);
+    const statuses = await quietly(this.orders.getOrderBoxesStatuses(this.orderId, apiOptions));
     this.boxesStatuses = statuses ?? this.boxesStatuses;
   }
 }

@@ -4,6 +4,7 @@ import type { Branch } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { branchAddress } from '../information/branch-address';
@@ -26,7 +27,7 @@ export class BranchCtrl implements OnInit {
     if (!branch) return;
     // The header has been drawn in this round already.
     queueMicrotask(() => (this.root.title = branch.name ?? ''));
-    this.distance.calcBranchesDistance([branch]).catch(() => undefined);
+    quietly(this.distance.calcBranchesDistance([branch]));
   }
 
   /** Opens the phone's maps. */

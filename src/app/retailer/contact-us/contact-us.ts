@@ -28,6 +28,7 @@ import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
 import { CONTACT_US_ENUM, Channel, ContactUsPageDesign, Section } from '../../frame/config/contact-us-design';
+import { quietly } from '../../frame/quietly';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -73,7 +74,7 @@ export class ContactUsCtrl {
   constructor() {
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
-    void this.fillIn().catch(() => undefined);
+    quietly(this.fillIn());
     setTimeout(() => (this.showCaptcha = true), CAPTCHA_AFTER);
   }
 
@@ -117,7 +118,7 @@ export class ContactUsCtrl {
 
   protected async sendData(): Promise<void> {
     if (!this.chosen.branch || !this.chosen.getBranchArea()) {
-      return void this.chooseArea.show()?.catch(() => undefined);
+      return void quietly(this.chooseArea.show());
     }
     this.inProgress = true;
     const { email, fullName, phone, message } = this.details;

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
 /** Nothing opens it but a developer's own code, on a phone that has no console. */
@@ -23,6 +24,6 @@ export class DevMenu {
 
   protected showErrorsList(): void {
     const load = () => import('./errors-list').then(m => m.DevErrorsList);
-    this.design.dialog({ load, multiple: true }).catch(() => undefined);
+    quietly(this.design.dialog({ load, multiple: true }));
   }
 }

@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { Reload } from '../../frame/reload';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
+import { quietly } from '../../frame/quietly';
 
 const INACTIVE_TOKEN = 'Token not active';
 /** The shopper has yet to be told, once the app has started afresh, why it did. */
@@ -73,7 +74,7 @@ export class Failures {
     } else if (error && UNSAID.includes(error)) return;
 
     if (body.missingProducts) return void this.alertMissing(body, status);
-    const offerActivation = (...texts: string[]) => void this.offerActivation(texts).catch(() => undefined);
+    const offerActivation = (...texts: string[]) => void quietly(this.offerActivation(texts));
     if (code === 'loginAccountNotActivated') return offerActivation(error ?? '');
     if (code === 'registrationAccountNotActivated') {
       return offerActivation(

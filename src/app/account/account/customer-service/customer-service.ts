@@ -9,6 +9,7 @@ import { Events } from '../../../frame/events';
 import { WrittenPipe } from '../../../frame/filters/dates';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
@@ -80,7 +81,7 @@ export class CustomerService implements OnInit {
   }
 
   protected readonly sendTicket = task(async () => {
-    if (!this.chosen.getBranchArea()) return void this.areas.show()?.catch(() => undefined);
+    if (!this.chosen.getBranchArea()) return void quietly(this.areas.show());
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     const { id: userId, email = '', phones } = this.user();
@@ -105,14 +106,14 @@ export class CustomerService implements OnInit {
     if (this.commenting.has(ticket.id)) return;
     const draft = this.drafts.get(ticket.id) ?? { comment: '' };
     this.drafts.set(ticket.id, draft);
-    const answer = await this.design
-      .dialog<AddTicket, Draft | undefined>({
+    const answer = await quietly(
+      this.design.dialog<AddTicket, Draft | undefined>({
         load: () => import('../../add-ticket').then(m => m.AddTicket),
         inputs: { draft },
         clickOutsideToClose: false,
         focusOnOpen: false,
-      })
-      .catch(() => undefined);
+      }),
+    );
     const comment = answer?.comment.trim();
     if (!comment) return;
     this.commenting.add(ticket.id);

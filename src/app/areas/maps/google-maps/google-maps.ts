@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { quietly } from '../../../frame/quietly';
 import type { LatLng } from '../../types';
 import { QvGoogleMaps } from '../maps';
 import type { Bounds, MapsScript, PolygonOptions, WebMap, WebPolygon } from '../maps-script';
@@ -219,8 +220,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     const { center, showMarker, icon, title = '', storeLogo, setBounds } = this.options();
     this.shownCenter = center;
     if (!center) return;
-    const position =
-      typeof center === 'string' ? await this.util.positionByAddress(center).catch(() => undefined) : center;
+    const position = typeof center === 'string' ? await quietly(this.util.positionByAddress(center)) : center;
     if (!position) return console.warn(`Could not get lat lng for '${center}'`);
     const { map, maps } = this;
     if (typeof center === 'string' && showMarker) {

@@ -2,6 +2,7 @@ import { Component, DestroyRef, ElementRef, inject, input, model, output, viewCh
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import type { Sorter } from '../filters-manager';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
@@ -111,7 +112,7 @@ export class ToolBar {
 
   protected open(): void {
     const load = () => import('./filter-panel/filter-panel').then(m => m.FilterPanel);
-    this.mDesign.dialog<FilterPanel>({ load, inputs: { toolBar: this } }).catch(() => undefined);
+    quietly(this.mDesign.dialog<FilterPanel>({ load, inputs: { toolBar: this } }));
   }
 
   private report(): void {

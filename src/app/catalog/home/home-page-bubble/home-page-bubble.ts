@@ -7,6 +7,7 @@ import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { mayTurn } from '../../../frame/motion';
+import { quietly } from '../../../frame/quietly';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
@@ -103,7 +104,7 @@ export class HomePageBubble {
   private async refresh(): Promise<void> {
     clearTimeout(this.nextTry);
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
-    asked?.catch(() => undefined);
+    quietly(asked);
     this.isWaiting = !!asked && !this.showBubble;
     try {
       // At once where that can be, as the screen below it would move.

@@ -9,6 +9,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { retailerNameReplacement } from '../../../frame/filters/words';
+import { quietly } from '../../../frame/quietly';
 import { Root } from '../../../frame/root';
 import { isInternalUrl } from '../../../frame/routing/links';
 import { PageTitle } from '../../../frame/widgets/page-title';
@@ -38,11 +39,12 @@ export class SitemapCtrl {
 
   constructor() {
     inject(Root).title = 'Sitemap';
-    inject(Offers)
-      .getFirstSpecials()
-      .then(({ length }) => (this.hasSpecials = !!length))
-      .catch(() => undefined);
-    if (this.isLoggedIn) this.user.getUserSettings(true).catch(() => undefined);
+    quietly(
+      inject(Offers)
+        .getFirstSpecials()
+        .then(({ length }) => (this.hasSpecials = !!length)),
+    );
+    if (this.isLoggedIn) quietly(this.user.getUserSettings(true));
   }
 
   protected nameOf({ names, name: single }: Category): string {

@@ -3,6 +3,7 @@ import { Promotions } from '../../../analytics/promotions';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { quietly } from '../../../frame/quietly';
 import { Links } from '../../../frame/routing/links';
 import { QvIframe } from '../../../frame/widgets/iframe';
 import { QvOutOfView } from '../../../frame/widgets/out-of-view';
@@ -27,7 +28,7 @@ export class BumperTile {
     const { id, events } = this.bumper();
     this.promotions.firePromotionEvent(this.bumper(), 'recipe');
     const params = { recipe: id, events: events ? JSON.stringify(events) : null };
-    this.urlDialogs.setDialogParams(params).catch(() => undefined);
+    quietly(this.urlDialogs.setDialogParams(params));
   }
 
   protected followBanner(): void {

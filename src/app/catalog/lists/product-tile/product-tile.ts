@@ -9,6 +9,7 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
@@ -138,7 +139,7 @@ export class QvProductTile implements OnInit {
 
   protected open(event?: Event): void {
     event?.preventDefault();
-    void this.productDialog.goToProductDialog(this.product(), this.context).catch(() => undefined);
+    quietly(this.productDialog.goToProductDialog(this.product(), this.context));
   }
 
   protected add(): void {

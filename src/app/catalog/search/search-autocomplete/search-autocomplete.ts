@@ -24,6 +24,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { QvIcon } from '../../../frame/icons/icon';
 import { setLiveAlert } from '../../../frame/live-alert';
+import { quietly } from '../../../frame/quietly';
 import { Root } from '../../../frame/root';
 import { QvFocusManagement } from '../../../frame/widgets/focus-management';
 import { TagClauses } from '../../filters/tag-clauses';
@@ -251,7 +252,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       filters: searchFilters(this.config.retailer?.settings),
     });
     const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';
-    const answer = await this.api.request<Answer>({ url, params }, { fireAndForgot: true }).catch(() => undefined);
+    const answer = await quietly(this.api.request<Answer>({ url, params }, { fireAndForgot: true }));
     // The shopper has typed on.
     if (asked !== this.asked) return;
     if (query !== this.settled) {

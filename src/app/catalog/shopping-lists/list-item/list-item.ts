@@ -8,6 +8,7 @@ import type { CartLine } from '../../../cart/types';
 import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { quietly } from '../../../frame/quietly';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import type { SoldBy } from '../../../product/product';
 import { QvPrice } from '../../../product/price/price';
@@ -87,6 +88,6 @@ export class ListItemRow {
 
   protected goToProduct(): void {
     const context = { index: this.index(), source: this.source() };
-    void this.productDialog.goToProductDialog(this.item().product, context).catch(() => undefined);
+    quietly(this.productDialog.goToProductDialog(this.item().product, context));
   }
 }

@@ -11,6 +11,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -214,7 +215,7 @@ export class SingleShoppingListCtrl implements OnInit {
   /** The page goes, so that nothing can wait for its turn. */
   private sendAll(): void {
     for (const item of this.saves.keys()) {
-      if (!item.isRemoving) this.lists.changeItem(this.listId, item).catch(() => undefined);
+      if (!item.isRemoving) quietly(this.lists.changeItem(this.listId, item));
     }
   }
 

@@ -4,6 +4,7 @@ import type { Product } from '../../../product/product';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { quietly } from '../../../frame/quietly';
 import { filterProductSpecials } from '../../../product/running-specials';
 import { chooseSpecial, reminderText } from '../sale-icon/kind';
 import type { Special } from '../../../product/special';
@@ -76,7 +77,7 @@ export class QvPromotion {
 
   protected showSpecialDetails(event: Event): void {
     hold(event);
-    this.details.show(this.specialToShow()!.id, this.reminder?.showProductsFrom).catch(() => undefined);
+    quietly(this.details.show(this.specialToShow()!.id, this.reminder?.showProductsFrom));
   }
 
   protected toggleTooltip(event: Event): void {

@@ -5,6 +5,7 @@ import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import type { Special } from '../../../product/special';
 import { specialsOf } from '../../../product/running-specials';
 import { specialName } from '../../../product/special-texts';
@@ -61,6 +62,6 @@ export class QvSaleIcon {
   protected showSpecialDetails(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
-    this.details.show(this.specialToShow()!.id, this.reminder()?.showProductsFrom).catch(() => undefined);
+    quietly(this.details.show(this.specialToShow()!.id, this.reminder()?.showProductsFrom));
   }
 }

@@ -7,6 +7,7 @@ import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 
@@ -38,7 +39,7 @@ export class SinglePromotion implements OnInit {
   }
 
   protected copy(): void {
-    void navigator.clipboard.writeText(this.promoCode).catch(() => undefined);
+    quietly(navigator.clipboard.writeText(this.promoCode));
   }
 
   /** Without an address the back end says what is wrong. */

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { quietly } from '../../../frame/quietly';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
@@ -38,7 +39,7 @@ export class QvSpecialTile {
     event.preventDefault();
     const { id } = this.special();
     if (this.opensScreen()) this.state.go(SCREEN, { ssid: id });
-    else this.details.show(id).catch(() => undefined);
+    else quietly(this.details.show(id));
   }
 
   protected get href(): string {

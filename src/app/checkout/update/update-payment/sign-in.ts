@@ -9,6 +9,7 @@ import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { STATE_NAMES } from '../../../frame/enums';
 import { Events } from '../../../frame/events';
+import { quietly } from '../../../frame/quietly';
 import { Reload } from '../../../frame/reload';
 import { useHash, webAddress } from '../../../frame/routing/address';
 import type { Order } from '../../../orders/types';
@@ -63,7 +64,7 @@ export class SignIn {
   private async startAfresh(): Promise<undefined> {
     this.showLeaving();
     do {
-      await this.router.globals.transition?.promise.catch(() => undefined);
+      await quietly(this.router.globals.transition?.promise);
       await wait(SETTLED_AFTER);
     } while (this.router.globals.transition);
     this.reload.clearLocalStorage();

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { CartCheckout, SlotUpdate } from '../../../cart/cart-screen/cart-checkout';
 import { Events } from '../../../frame/events';
+import { quietly } from '../../../frame/quietly';
 import { closeUpdateDialog } from '../close-update-dialog';
 import { SlotChange } from '../slot-change';
 
@@ -24,7 +25,7 @@ export class UpdateOrderV2Service {
     await this.checkout.goOn(change).catch(failure => this.checkout.stopped(failure));
     slotChange.isUnderWay = false;
     this.events.emit('order.update.timeslot.stop-loading');
-    await slotChange.giveUp().catch(() => undefined);
+    await quietly(slotChange.giveUp());
   }
 
   /** Whoever goes elsewhere meanwhile stays there. */

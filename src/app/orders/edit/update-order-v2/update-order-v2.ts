@@ -6,6 +6,7 @@ import type { IrrelevantSalesResult } from '../../../cart/irrelevant-sales';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { Events } from '../../../frame/events';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { quietly } from '../../../frame/quietly';
 import { CartSwap } from '../cart-swap';
 import { OrderEdit } from '../order-edit';
 import { EditStep, Orders } from '../../orders';
@@ -89,7 +90,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.isForSlot = true;
     // The cart has opened by now, and this dialog with it closed: another goes on.
     this.updates.isForSlot = this.isLeft;
-    this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId).catch(() => undefined);
+    quietly(this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId));
     this.currentTab = 'TIMESLOT';
   }
 

@@ -8,6 +8,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '../../../product/filters';
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
@@ -102,7 +103,7 @@ export class HistoryLine {
 
   protected goToProduct(): void {
     const context = { index: this.index(), source: 'Previous Orders' };
-    void this.productDialog.goToProductDialog(this.line().product!, context).catch(() => undefined);
+    quietly(this.productDialog.goToProductDialog(this.line().product!, context));
   }
 
   private get isAdded(): boolean {

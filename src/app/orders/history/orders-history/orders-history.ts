@@ -11,6 +11,7 @@ import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { quietly } from '../../../frame/quietly';
 import { staying } from '../../../frame/staying';
 import { shownAmount } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
@@ -89,6 +90,6 @@ export class OrdersHistoryCtrl implements OnInit {
     this.asked = order;
     const mayEdit = await this.check.mayEdit(order, this.staying);
     this.asked = undefined;
-    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => undefined);
+    if (mayEdit) await quietly(this.orders.editOrderDialog(order));
   }
 }

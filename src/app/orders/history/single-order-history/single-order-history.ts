@@ -12,6 +12,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
+import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
@@ -99,13 +100,13 @@ export class SingleOrderHistoryCtrl implements OnInit {
   }
 
   protected cancelOrder(): void {
-    this.orders.cancelOrder(this.order!).catch(() => undefined);
+    quietly(this.orders.cancelOrder(this.order!));
   }
 
   protected readonly editOrder = task(async () => {
     const order = this.order!;
     const mayEdit = await this.check.mayEdit(order, this.staying);
-    if (mayEdit) this.orders.editOrderDialog(order).catch(() => undefined);
+    if (mayEdit) quietly(this.orders.editOrderDialog(order));
   });
 
   /** Its products go to a list, once each has all that the shop must know of it. */

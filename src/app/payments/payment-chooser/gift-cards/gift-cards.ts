@@ -5,6 +5,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
+import { quietly } from '../../../frame/quietly';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { moveUp } from '../../../frame/widgets/move-up';
 import type { Culture } from '../../../translations/languages';
@@ -83,12 +84,12 @@ export class GiftCardsSection {
       details: this.details(),
       addressDetails: this.addressDetails(),
     };
-    const answer = await this.design
-      .dialog<InstanceType<Awaited<ReturnType<typeof load>>>, GiftCards | undefined>({
+    const answer = await quietly(
+      this.design.dialog<InstanceType<Awaited<ReturnType<typeof load>>>, GiftCards | undefined>({
         ...{ load, inputs, multiple: true, focusOnOpen: false },
         ...{ clickOutsideToClose: false, escapeToClose: false },
-      })
-      .catch(() => undefined);
+      }),
+    );
     if (answer && Object.keys(answer).length) this.details().giftCards = answer;
   }
 }

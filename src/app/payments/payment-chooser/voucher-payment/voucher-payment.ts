@@ -7,6 +7,7 @@ import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
@@ -114,6 +115,6 @@ export class VoucherPayment {
   protected openTavPlusExampleDialog(): void {
     const load = () =>
       import('../../../checkout/tav-plus-example-dialog/tav-plus-example-dialog').then(m => m.TavPlusExampleDialog);
-    void this.design.dialog({ load }).catch(() => undefined);
+    quietly(this.design.dialog({ load }));
   }
 }

@@ -7,6 +7,7 @@ import { getTextByLangAndReplaceParams } from '../../../../frame/filters/retaile
 import { display } from '../../../../frame/filters/display';
 import { translate } from '../../../../frame/filters/translate';
 import { QvIcon } from '../../../../frame/icons/icon';
+import { quietly } from '../../../../frame/quietly';
 import { task } from '../../../../frame/task';
 import { LoadFailed } from '../../../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../edit-policy';
@@ -71,7 +72,7 @@ export class LaunchEditOrderCtrl implements OnInit {
   protected async cancelOrder({ target }: Event): Promise<void> {
     if (!(target as Element).closest('.cancel-btn')) return;
     await this.dialog.close({ shouldKeepEditMode: true });
-    const order = await this.orders.getOrderDetails(this.dialog.orderId()).catch(() => undefined);
-    if (order) await this.orders.cancelOrder(order).catch(() => undefined);
+    const order = await quietly(this.orders.getOrderDetails(this.dialog.orderId()));
+    if (order) await quietly(this.orders.cancelOrder(order));
   }
 }
