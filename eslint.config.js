@@ -15,8 +15,6 @@ const floors = [
 const reachingUp = [
   // The cart draws specials and suggested products as the catalogue does, and opens their dialogs.
   'src/app/cart/cart-line/cart-line.ts',
-  'src/app/cart/cart-screen/cart-reminders.ts',
-  'src/app/cart/cart-screen/cart-suggestions.ts',
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
   // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',

@@ -111,7 +111,7 @@ export class CartReactions {
   private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
     await isInUse;
     await idle();
-    const { rehearse } = await fetchPart(() => import('./cart-screen/rehearse'));
+    const { rehearse } = await fetchPart(() => import('../checkout/cart-screen/rehearse'));
     await rehearse(this.injector);
   }
 

@@ -6,6 +6,6 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart',
     url: '/cart',
     data: { bodyClass: 'cart', metaTags: { title: 'Cart ' } },
-    load: () => import('./cart-screen/cart-screen').then(m => m.CartCtrl),
+    load: () => import('../checkout/cart-screen/cart-screen').then(m => m.CartCtrl),
   }),
 ];

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIView } from '@uirouter/angular';
 import { QvDeliveryTimesService } from '../areas/delivery-times';
-import { CartCtrl } from '../cart/cart-screen/cart-screen';
+import { CartCtrl } from './cart-screen/cart-screen';
 import { CartUnreachable } from '../cart/cart-unreachable';
 import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';

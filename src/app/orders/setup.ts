@@ -24,7 +24,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: () => !!inject(Session).getUserLoginData(),
     show: ({ params: { step, orderId, isCancelOnClose } }) =>
       inject(MDesign).dialog({
-        load: () => import('./edit/update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),
+        load: () => import('../checkout/update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),
         inputs: { step, orderId: Number(orderId), isCancelOnClose: isCancelOnClose?.toLowerCase() === 'true' },
         multiple: true,
         clickOutsideToClose: false,

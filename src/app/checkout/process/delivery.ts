@@ -16,7 +16,7 @@ import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_
 import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
-import { CartChecks } from '../../cart/cart-checks';
+import { CartChecks } from '../cart-checks';
 import { feeOf, replaceFees } from '../../cart/fees';
 import { Api } from '../../frame/api/api';
 import { whatFailed } from '../../frame/api/outage';

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
-import { CartCtrl } from '../../cart/cart-screen/cart-screen';
+import { CartCtrl } from '../cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Api } from '../../frame/api/api';
 import { tellFailure } from '../../frame/api/tell-failure';

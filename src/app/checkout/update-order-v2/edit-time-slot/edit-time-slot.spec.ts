@@ -1,15 +1,15 @@
 import { TestBed } from '@angular/core/testing';
-import { QvDeliveryAreasService } from '../../../../areas/delivery-areas';
-import { QvDeliveryTimesService } from '../../../../areas/delivery-times';
-import { DeliveryMode } from '../../../../areas/delivery-mode';
-import { Cart } from '../../../../cart/cart';
-import { Config } from '../../../../frame/config/config';
-import { MDesign } from '../../../../frame/dialogs/m-design';
-import { OpenDialog } from '../../../../frame/dialogs/open-dialog';
-import { display, useDisplay } from '../../../../frame/filters/display';
-import { Root } from '../../../../frame/root';
-import { Orders } from '../../../orders';
-import { SlotChange } from '../../slot-change';
+import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
+import { QvDeliveryTimesService } from '../../../areas/delivery-times';
+import { DeliveryMode } from '../../../areas/delivery-mode';
+import { Cart } from '../../../cart/cart';
+import { Config } from '../../../frame/config/config';
+import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
+import { display, useDisplay } from '../../../frame/filters/display';
+import { Root } from '../../../frame/root';
+import { Orders } from '../../../orders/orders';
+import { SlotChange } from '../../../orders/edit/slot-change';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 import { EditOrderTimeslotCtrl } from './edit-time-slot';
 

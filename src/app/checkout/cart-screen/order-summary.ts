@@ -1,6 +1,6 @@
 import { weekday, written } from '../../frame/filters/dates';
 import type { Order } from '../../orders/types';
-import { CART_LINE_TYPES } from '../enums';
+import { CART_LINE_TYPES } from '../../cart/enums';
 
 /** One line of an updated order's summary. */
 export interface SummaryLine {

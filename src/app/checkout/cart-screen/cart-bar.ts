@@ -9,12 +9,12 @@ import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { Orders } from '../../orders/orders';
-import { Cart } from '../cart';
+import { Cart } from '../../cart/cart';
 import { CartChecks } from '../cart-checks';
-import { CartSync } from '../sync/cart-sync';
-import { CartUnreachable } from '../cart-unreachable';
-import { Credit } from '../credit';
-import { feeIncluded, priceWithFee } from '../shown-price';
+import { CartSync } from '../../cart/sync/cart-sync';
+import { CartUnreachable } from '../../cart/cart-unreachable';
+import { Credit } from '../../cart/credit';
+import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
 

@@ -1,18 +1,18 @@
 import { Component, inject } from '@angular/core';
-import { Cart } from '../../../../cart/cart';
-import { QvCartLine } from '../../../../cart/cart-line/cart-line';
-import { CART_LINE_TYPES } from '../../../../cart/enums';
-import { checkIsCalculateCheckoutTime } from '../../../../cart/irrelevant-sales';
-import { keyByLine } from '../../../../cart/line';
-import type { CartLine } from '../../../../cart/types';
-import { whatFailed } from '../../../../frame/api/outage';
-import { QvDialog } from '../../../../frame/dialogs/qv-dialog/qv-dialog';
-import { FILTERS } from '../../../../frame/filters/filters';
-import { translate } from '../../../../frame/filters/translate';
-import type { Special } from '../../../../product/special';
-import { specialName } from '../../../../product/special-texts';
-import { SingleCouponContent } from '../../../../loyalty/single-coupon-content/single-coupon-content';
-import { Orders } from '../../../orders';
+import { Cart } from '../../../cart/cart';
+import { QvCartLine } from '../../../cart/cart-line/cart-line';
+import { CART_LINE_TYPES } from '../../../cart/enums';
+import { checkIsCalculateCheckoutTime } from '../../../cart/irrelevant-sales';
+import { keyByLine } from '../../../cart/line';
+import type { CartLine } from '../../../cart/types';
+import { whatFailed } from '../../../frame/api/outage';
+import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
+import { FILTERS } from '../../../frame/filters/filters';
+import { translate } from '../../../frame/filters/translate';
+import type { Special } from '../../../product/special';
+import { specialName } from '../../../product/special-texts';
+import { SingleCouponContent } from '../../../loyalty/single-coupon-content/single-coupon-content';
+import { Orders } from '../../../orders/orders';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 import { saleTitle } from './sale-title';
 
@@ -21,7 +21,7 @@ import { saleTitle } from './sale-title';
   selector: 'edit-irrelevant-sales',
   imports: [FILTERS, QvCartLine, QvDialog, SingleCouponContent],
   templateUrl: './irrelevant-sales.html',
-  styleUrl: '../../../../cart/dialogs/irrelevant-sales/irrelevant-sales.scss',
+  styleUrl: '../../../cart/dialogs/irrelevant-sales/irrelevant-sales.scss',
 })
 export class IrrelevantSalesCtrl {
   private readonly cart = inject(Cart);

@@ -3,9 +3,9 @@ import { UIRouter } from '@uirouter/angular';
 import { idle } from '../../frame/later';
 import { inLanguage } from '../../frame/routing/language-path';
 import { fetchScreen } from '../../frame/routing/screen';
-import { Cart } from '../cart';
-import { QvCartLine } from '../cart-line/cart-line';
-import { CART_LINE_TYPES } from '../enums';
+import { Cart } from '../../cart/cart';
+import { QvCartLine } from '../../cart/cart-line/cart-line';
+import { CART_LINE_TYPES } from '../../cart/enums';
 import { CartBar } from './cart-bar';
 
 /**

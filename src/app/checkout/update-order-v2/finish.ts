@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
-import { TranslatePipe } from '../../../frame/filters/translate';
-import { QvIcon } from '../../../frame/icons/icon';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { QvIcon } from '../../frame/icons/icon';
 import { UpdateOrderV2Ctrl } from './update-order-v2';
 
 /** The order has been updated. */

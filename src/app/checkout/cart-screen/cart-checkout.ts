@@ -6,8 +6,8 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
-import { isSellOnDate, markStock } from '../stock';
-import type { Recommendations } from '../../checkout/last-minute-recommendations/last-minute-recommendations';
+import { isSellOnDate, markStock } from '../../cart/stock';
+import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -16,7 +16,7 @@ import { staying } from '../../frame/staying';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
-import { closeUpdateDialog } from '../../orders/edit/close-update-dialog';
+import { closeUpdateDialog } from '../update-order-v2/close-update-dialog';
 import { refusalOf } from '../../orders/edit/edit-check';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
@@ -24,13 +24,13 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
-import { Cart } from '../cart';
-import type { CartLine } from '../types';
+import { Cart } from '../../cart/cart';
+import type { CartLine } from '../../cart/types';
 import { CartChecks } from '../cart-checks';
-import { priceWithFee } from '../shown-price';
-import { ShippingTermsPopup } from '../shipping-terms-popup/shipping-terms-popup';
-import type { IrrelevantSalesDialog } from '../dialogs/irrelevant-sales/irrelevant-sales';
-import { cartSettled, cartSettledWithin, savedInTheEnd } from '../sync/settled';
+import { priceWithFee } from '../../cart/shown-price';
+import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
+import type { IrrelevantSalesDialog } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
+import { cartSettled, cartSettledWithin, savedInTheEnd } from '../../cart/sync/settled';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -142,9 +142,7 @@ export class CartCheckout {
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
     const load = () =>
-      import('../../checkout/last-minute-recommendations/last-minute-recommendations').then(
-        m => m.LastMinuteRecommendationsCtrl,
-      );
+      import('../last-minute-recommendations/last-minute-recommendations').then(m => m.LastMinuteRecommendationsCtrl);
     const before = this.cart.totalLinesWithoutCoupon();
     const isWanted = await this.design
       .dialog({ load, inputs: { recommendations }, multiple: true, clickOutsideToClose: false, fullscreen: true })
@@ -228,7 +226,7 @@ export class CartCheckout {
     markStock(all);
     const lines = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
     if (!lines.length) return;
-    const load = () => import('../dialogs/out-of-stock-dialog').then(m => m.OutOfStockDialog);
+    const load = () => import('../../cart/dialogs/out-of-stock-dialog').then(m => m.OutOfStockDialog);
     await this.design.dialog({ load, inputs: { lines }, focusOnOpen: false, clickOutsideToClose: false });
     await this.drop(lines, true);
   }
@@ -257,7 +255,8 @@ export class CartCheckout {
     const day = new Date(shippingTimeTo.split('T')[0]);
     const lines = this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
     if (!lines.length) return;
-    const load = () => import('../dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);
+    const load = () =>
+      import('../../cart/dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);
     const inputs = { unavailable: { lines } };
     const answer = await this.design.dialog<IrrelevantSalesDialog, false | undefined>({
       load,

@@ -4,8 +4,8 @@ import { SpecialDetailsDialog } from '../../catalog/specials/special-details-dia
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
-import { Cart } from '../cart';
-import type { SpecialReminder } from '../types';
+import { Cart } from '../../cart/cart';
+import type { SpecialReminder } from '../../cart/types';
 
 /** The specials that the cart has earned, or nearly. One shows, until the shopper wants to see more. */
 @Component({

@@ -10,7 +10,7 @@ import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import type { OrderFailure } from '../../payments/failures';
-import { closeUpdateDialog, isUpdateDialogOpen } from '../../orders/edit/close-update-dialog';
+import { closeUpdateDialog, isUpdateDialogOpen } from '../update-order-v2/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { type ChangeRequest, OrderChange } from '../../orders/edit/order-change';
 import { FailedChange } from '../../orders/edit/failed-change';
@@ -22,9 +22,9 @@ import type {
   UpdateCvvConfirmDialog,
 } from '../../orders/edit/update-cvv-confirm-dialog/update-cvv-confirm-dialog';
 import { PAYMENT_METHODS, PAYMENT_TYPES } from '../../payments/methods';
-import { Cart } from '../cart';
-import { orderTotal } from '../order-total';
-import { priceWithFee } from '../shown-price';
+import { Cart } from '../../cart/cart';
+import { orderTotal } from '../../cart/order-total';
+import { priceWithFee } from '../../cart/shown-price';
 import type { SlotUpdate } from './cart-checkout';
 
 const { CREDIT_CARD } = PAYMENT_METHODS.IDS;

@@ -1,5 +1,5 @@
-import { checkIsCalculateCheckoutTime } from '../../../../cart/irrelevant-sales';
-import { translate } from '../../../../frame/filters/translate';
+import { checkIsCalculateCheckoutTime } from '../../../cart/irrelevant-sales';
+import { translate } from '../../../frame/filters/translate';
 
 /** Says what becomes of lines that can't be had, or of specials or coupons that won't hold. */
 export function saleTitle(type: 'line' | 'special' | 'coupon', count: number): string {

@@ -1,10 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { CartCheckout, SlotUpdate } from '../../../cart/cart-screen/cart-checkout';
-import { Events } from '../../../frame/events';
-import { quietly } from '../../../frame/quietly';
-import { closeUpdateDialog } from '../close-update-dialog';
-import { SlotChange } from '../slot-change';
+import { CartCheckout, SlotUpdate } from '../cart-screen/cart-checkout';
+import { Events } from '../../frame/events';
+import { quietly } from '../../frame/quietly';
+import { closeUpdateDialog } from './close-update-dialog';
+import { SlotChange } from '../../orders/edit/slot-change';
 
 /** Sends an order in edit from the dialog that gives it another slot. */
 @Injectable({ providedIn: 'root' })

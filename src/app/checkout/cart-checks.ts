@@ -5,10 +5,10 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { interpolate } from '../frame/filters/interpolate';
 import { translate } from '../frame/filters/translate';
-import { closeUpdateDialog } from '../orders/edit/close-update-dialog';
-import { Cart } from './cart';
-import { CART_LINE_TYPES } from './enums';
-import type { CartLine } from './types';
+import { closeUpdateDialog } from './update-order-v2/close-update-dialog';
+import { Cart } from '../cart/cart';
+import { CART_LINE_TYPES } from '../cart/enums';
+import type { CartLine } from '../cart/types';
 
 const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 

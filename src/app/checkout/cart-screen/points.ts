@@ -7,7 +7,7 @@ import { quietly } from '../../frame/quietly';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
-import type { CartTotals } from '../types';
+import type { CartTotals } from '../../cart/types';
 
 /** The points that a cart earns, as the club wants them shown. */
 export interface Points {
