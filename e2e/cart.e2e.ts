@@ -211,7 +211,8 @@ test('what was added without a connection joins the cart once, though two tabs s
 }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+  // What isn't known to be saved, the device shows by itself, and a tap would only open its amount.
+  await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 503);
   await page.reload();
   await add(page, 'Fresh milk 3%');

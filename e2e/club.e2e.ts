@@ -20,6 +20,7 @@ test.describe('a shop with several clubs', () => {
     await type(page.getByLabel('Member number'), '123');
     await page.goBack();
     await expect(page.getByText('Not a club member yet')).toBeVisible();
+    await expect(page).toHaveURL('/loyalty-club');
     await page.reload();
     await teachers.click();
     await expect(page.getByLabel('Member number')).toBeVisible();
