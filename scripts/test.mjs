@@ -1,14 +1,21 @@
-// Everything that must hold before a change lands, cheapest first.
-import { spawnSync } from 'node:child_process';
+// Everything that must hold before a change lands. What only reads the sources runs at the same time.
+import { spawn } from 'node:child_process';
 
-for (const step of ['lint', 'types', 'demo', 'unit', 'build', 'e2e']) {
-  console.log(`\n== ${step}`);
-  const { status } = spawnSync('npm', ['run', '--silent', step], {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
+const run = (step, stdio) =>
+  new Promise(done => {
+    console.log(`== ${step}`);
+    const child = spawn('npm', ['run', '--silent', step], { stdio, shell: process.platform === 'win32' });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', text => (output += text));
+    child.on('close', status => done({ step, status, output }));
   });
-  if (status !== 0) {
-    console.error(`\n${step} failed`);
-    process.exit(status ?? 1);
-  }
+
+function check({ step, status, output }) {
+  if (output) console.log(`\n== ${step} says\n${output}`);
+  if (status === 0) return;
+  console.error(`\n${step} failed`);
+  process.exit(status ?? 1);
 }
+
+(await Promise.all(['lint', 'types', 'build'].map(step => run(step, ['ignore', 'pipe', 'pipe'])))).forEach(check);
+for (const step of ['demo', 'unit', 'e2e']) check(await run(step, 'inherit'));

@@ -1,53 +1,31 @@
+const words = (text: string): string[] => text.trim().split(/\s+/);
+
 /** Fields that are texts, though some back ends send digits as a number. */
-const TEXTS = [
-  ...['name', 'title', 'text', 'short', 'long', 'description', 'comment', 'comments', 'subject', 'localName'],
-  ...['firstName', 'lastName', 'friendlyName', 'city', 'street', 'text1', 'text2', 'addressText', 'fixedAddress'],
-  ...['houseNumber', 'entry', 'floor', 'apartment', 'buildingCode', 'zipCode', 'long_name', 'short_name'],
-  ...['phone', 'phoneNumber', 'customPhoneNumber', 'areaCode', 'countryCode', 'contactPhone', 'phoneNum', 'personalId'],
-  ...[
-    'localId',
-    'barcode',
-    'localBarcode',
-    'token',
-    'paymentToken',
-    'lastFourDigits',
-    'boxRequestReference',
-    'utm_campaign_id',
-  ],
-  ...['loyaltyCardId', 'foreignId', 'externalForeignId', 'storeCreditAccountNumber'],
-];
+const TEXTS = words(`
+  name title text short long description comment comments subject localName firstName lastName friendlyName city
+  street text1 text2 addressText fixedAddress houseNumber entry floor apartment buildingCode zipCode long_name
+  short_name phone phoneNumber customPhoneNumber areaCode countryCode contactPhone phoneNum personalId localId barcode
+  localBarcode token paymentToken lastFourDigits boxRequestReference utm_campaign_id loyaltyCardId foreignId
+  externalForeignId storeCreditAccountNumber
+`);
 
 /** Ids, amounts and sums, which some send as texts. */
-const NUMBERS = [
-  ...['id', 'orderId', 'userId', 'cartId', 'productId', 'retailerProductId', 'categoryId', 'branchId', 'branchAreaId'],
-  ...[
-    'areaId',
-    'type',
-    'typeId',
-    'statusId',
-    'status',
-    'branchDeliveryTypeId',
-    'branchAreaTypeId',
-    'deliveryTypeId',
-    'deliveryTimeTypeId',
-  ],
-  ...['editOrderId', 'paymentMethodId', 'substituteId', 'originalProductId', 'productPropertyValueId'],
-  ...['quantity', 'actualQuantity', 'weighableProductUnits', 'itemsCount', 'regularPrice', 'totalPrice', 'taxAmount'],
-  ...['totalAmount', 'totalTax', 'deliveryFee', 'overallCharged', 'amountCharged', 'initialCheckoutCharge'],
-  ...['ebtSnapTaxSaved', 'ebtWeightDeposit', 'preAuthAmount', 'initialAmount'],
-  ...['originalPrice', 'originalTotalPrice', 'priceIncludeTare', 'weightIncludeTare'],
-  ...['preCheckoutTimeFrom', 'preCheckoutTimeTo', 'deliveryTimePrice', 'deliveryAreaPrice', 'deliveryMinimumCost'],
-  ...['retailerProductPrice', 'balance', 'fsBalance', 'cbBalance', 'fsBalanceUpdated', 'cbBalanceUpdated', 'points'],
-  ...['personalMinOrderLimit', 'creditCustomerRemainingSum'],
-];
+const NUMBERS = words(`
+  id orderId userId cartId productId retailerProductId categoryId branchId branchAreaId areaId type typeId statusId
+  status branchDeliveryTypeId branchAreaTypeId deliveryTypeId deliveryTimeTypeId editOrderId paymentMethodId
+  substituteId originalProductId productPropertyValueId quantity actualQuantity weighableProductUnits itemsCount
+  regularPrice totalPrice taxAmount totalAmount totalTax deliveryFee overallCharged amountCharged
+  initialCheckoutCharge ebtSnapTaxSaved ebtWeightDeposit preAuthAmount initialAmount originalPrice originalTotalPrice
+  priceIncludeTare weightIncludeTare preCheckoutTimeFrom preCheckoutTimeTo deliveryTimePrice deliveryAreaPrice
+  deliveryMinimumCost retailerProductPrice balance fsBalance cbBalance fsBalanceUpdated cbBalanceUpdated points
+  personalMinOrderLimit creditCustomerRemainingSum
+`);
 
-const DATES = [
-  ...['date', 'startDate', 'endDate', 'couponEndDate', 'activeStartDate', 'activeEndDate', 'start', 'end'],
-  ...['from', 'to', 'fromDisplay', 'newFrom', 'newTo', 'timeRange'],
-  ...['timePlaced', 'shippingTimeFrom', 'shippingTimeTo', 'shippingTimeFromDisplay'],
-  ...['dateOfBirth', 'creationDate', 'createdDate', 'dbDate', 'policyApprovalTime', 'verificationCodeExpiration'],
-  ...['loyaltyClubExpiration', 'ActivityDate', 'dataEffectiveTime'],
-];
+const DATES = words(`
+  date startDate endDate couponEndDate activeStartDate activeEndDate start end from to fromDisplay newFrom newTo
+  timeRange timePlaced shippingTimeFrom shippingTimeTo shippingTimeFromDisplay dateOfBirth creationDate createdDate
+  dbDate policyApprovalTime verificationCodeExpiration loyaltyClubExpiration ActivityDate dataEffectiveTime
+`);
 
 /**
  * The lists of records, which may be left out when they are empty: by the field that holds the record, with "[]" when that
