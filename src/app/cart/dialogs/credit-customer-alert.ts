@@ -43,6 +43,10 @@ import { QvIcon } from '../../frame/icons/icon';
       gap: var(--s2);
       align-items: center;
     }
+
+    dd {
+      text-align: end;
+    }
   `,
 })
 export class CreditCustomerAlert {

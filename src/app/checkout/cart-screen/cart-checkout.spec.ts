@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
 import { TAG_DATE_CONFIGURATION_TYPE } from '../../product/enums';
 import type { ProductTagRelation } from '../../product/product-tag';
 import { Session } from '../../account/session';
@@ -35,6 +36,8 @@ async function press({
   isDismissing = false,
   /** Another device has made the order of another cart. */
   isUpdated = false,
+  /** What the shopper may still spend, of whom the delivery takes 5. */
+  credit = undefined as number | undefined,
 }) {
   const end = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
@@ -67,7 +70,12 @@ async function press({
   Object.assign(made.user, {
     settings: {},
     getUserSettings: async () => user,
+    isCreditCustomer: credit !== undefined,
+    creditCustomerRemainingSum: credit,
   });
+  if (credit !== undefined) {
+    await made.cart.addLine({ product: product(-1, { regularPrice: 5 }), type: CART_LINE_TYPES.DELIVERY });
+  }
   const branch = { isVisible: true, isActive: true };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   await made.cart.addLines(
@@ -147,6 +155,8 @@ describe('the checkout button', () => {
       ['updates it', {}, 1],
       ['updates nothing for who leaves while the cart is saved', { isLeavingLate: true }, 0],
       ['doesn’t undo what another device has made of it', { isUpdated: true }, 0],
+      ['keeps to the shopper’s credit', { credit: 25 }, 1],
+      ['counts its delivery on the shopper’s credit', { credit: 24 }, 0],
     ])('%s', async (_, setup, updates) => {
       const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);

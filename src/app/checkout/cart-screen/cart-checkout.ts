@@ -197,7 +197,9 @@ export class CartCheckout {
    */
   async goOn(change?: SlotUpdate): Promise<void> {
     const { cart, events, orders, terms } = this;
-    if (cart.checkHeavyLimitBeforeAddLines([]) || (await this.stay(cart.checkUserCreditLimited()))) return;
+    if (cart.checkHeavyLimitBeforeAddLines([])) return;
+    // The delivery of an order in edit is known, and on the same credit.
+    if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
     if (!change) await this.dropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
     if (!(await terms.showPopup())) return;
