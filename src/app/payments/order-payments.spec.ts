@@ -96,6 +96,11 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     false,
   ],
   [
+    'an organisation’s number, without the blank that a phone adds',
+    { paymentMethod: 'Organization', paymentToken: 'PO-7781 ' },
+    [{ methodId: 5, token: 'PO-7781' }],
+  ],
+  [
     'food stamps, then cash, then a card',
     {
       paymentMethod: 'EBT',

@@ -99,12 +99,12 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
       paymentsNumber: instalments,
     });
   } else if (methodId === IDS.STORE_CREDIT && details.storeCredit) {
-    main.token = details.storeCredit;
+    main.token = details.storeCredit.trim();
   } else if (methodId === IDS.PAYPAL && (paymentToken || paypalAccount)) {
     if (isConsentGiven(details)) main.token = paymentToken;
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
-    main.token = paymentToken;
+    main.token = paymentToken?.trim();
   } else if (leadsToPage(methodId) && paymentToken) {
     Object.assign(main, { token: paymentToken, authNum });
   }
