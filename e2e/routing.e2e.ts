@@ -180,6 +180,8 @@ test('an emptied search leads to the screen before the search', async ({ page })
     await field.fill(text);
     await field.press('Enter');
     await expect.poll(() => address(page.url())).toBe(path);
+    // The keyboard closes.
+    await expect(field).not.toBeFocused();
   }
 });
 

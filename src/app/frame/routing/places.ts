@@ -62,9 +62,13 @@ export class Places {
     stopSecondTap();
     this.scroll(this.current?.top ?? 0);
     // The checkout's steps take the focus themselves.
-    if (transition.to().name!.includes('app.cart.checkout.process')) return;
+    const takesFocus = transition.to().name!.includes('app.cart.checkout.process');
+    const settle = () => {
+      nameMain();
+      if (!takesFocus) focusMain();
+    };
     clearTimeout(this.timer);
-    this.timer = this.zone.runOutsideAngular(() => setTimeout(focusMain, SETTLED_MS));
+    this.timer = this.zone.runOutsideAngular(() => setTimeout(settle, SETTLED_MS));
   }
 
   private scroll(top: number): void {
@@ -95,11 +99,14 @@ export class Places {
 
 const main = () => document.getElementById('main');
 
+/** A screen reader says where it is now. */
+function nameMain(): void {
+  const element = main();
+  if (element) element.ariaLabel = document.title;
+}
+
 /** Unless the screen, a dialog or a field that is being filled in has it. */
 function focusMain(): void {
-  const element = main();
-  if (!element || document.activeElement?.closest('#main, dialog, [role$=dialog], input, textarea, select')) return;
-  // A screen reader says where it is now.
-  element.ariaLabel = document.title;
-  element.focus({ preventScroll: true });
+  if (document.activeElement?.closest('#main, dialog, [role$=dialog], input, textarea, select')) return;
+  main()?.focus({ preventScroll: true });
 }
