@@ -269,14 +269,18 @@ test.describe('where there is more than cards', () => {
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
-    await page.getByRole('button', { name: 'Add voucher' }).click();
-    await type(page.getByLabel('Please enter your voucher number'), '55550004');
-    await page.getByRole('button', { name: 'Confirm' }).click();
+    const addVoucher = async (number: string) => {
+      await page.getByRole('button', { name: 'Add voucher' }).click();
+      await type(page.getByLabel('Please enter your voucher number'), number);
+      await page.getByRole('button', { name: 'Confirm' }).click();
+    };
+    await addVoucher('55550004');
     await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
-    await page.getByRole('button', { name: 'Add voucher' }).click();
-    await type(page.getByLabel('Please enter your voucher number'), '55556666');
-    await page.getByRole('button', { name: 'Confirm' }).click();
+    await addVoucher('55556666');
+    // The second tap doesn't ask for another one, though "Add voucher" is there now.
+    await page.getByRole('button', { name: 'Remove', exact: true }).dblclick();
+    await addVoucher('55556666');
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
     expect(await order(page, demo)).toMatchObject({
       mainPayment: { paymentMethodId: 2, initialAmount: 18.9 },

@@ -7,6 +7,7 @@ import { paymentMethod } from '../../payments/payment-method';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodName } from '../../payments/methods';
 import { type Bill, dueOf } from '../../payments/bill';
 import { orderPayments, restOf } from '../../payments/order-payments';
+import { isVoucher } from '../../payments/voucher';
 import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../../payments/types';
 
 const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
@@ -156,8 +157,8 @@ export function paymentRows(sums: Sums): Row[] {
   ]);
 }
 
-/** The chosen way to pay, and the card that pays what EBT doesn't. */
+/** The chosen way to pay, and the card that pays what EBT or a voucher doesn't. */
 export function methodsText(name?: PaymentMethodName): string {
   if (!name) return '';
-  return name === NAMES.EBT ? `${nameOf(name)} + ${nameOf(NAMES.CREDIT_CARD)}` : nameOf(name);
+  return name === NAMES.EBT || isVoucher(name) ? `${nameOf(name)} + ${nameOf(NAMES.CREDIT_CARD)}` : nameOf(name);
 }

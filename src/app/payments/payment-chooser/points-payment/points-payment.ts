@@ -3,6 +3,7 @@ import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { stopSecondTap } from '../../../frame/dialogs/second-tap';
 import { CurrencyPipe } from '../../../frame/filters/currency';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { succeeds } from '../../../frame/succeeds';
@@ -108,6 +109,8 @@ export class PointsPayment {
   /** What is set aside has to pay for this order, whether the answer came or not. Answers whether it did. */
   private async follow(change: Promise<void>): Promise<boolean> {
     const isDone = await succeeds(change);
+    // The button that undoes it takes the place of this one.
+    stopSecondTap();
     const details = this.details();
     const { userCashbackLoyalty: membership } = details;
     // The shopper's record may have been read anew since.

@@ -9,6 +9,7 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
+import { moveUp } from '../../../frame/widgets/move-up';
 import { costOf } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
 import { leftToPay } from '../../cashback';
@@ -35,7 +36,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
       @if (voucher) {
         <div class="line">
           <card-number isLong [digits]="voucher.lastFourDigits" />
-          <button type="button" class="button text" (click)="details().tavPlusCard = undefined">
+          <button type="button" class="button text" (click)="remove()">
             {{ 'Remove' | translate }}
           </button>
         </div>
@@ -111,6 +112,11 @@ export class VoucherPayment {
     details.tavPlusCard = { balance, token, lastFourDigits };
     details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
   });
+
+  protected remove(): void {
+    moveUp();
+    this.details().tavPlusCard = undefined;
+  }
 
   protected openTavPlusExampleDialog(): void {
     const load = () =>
