@@ -17,7 +17,8 @@ interface Traits {
 
 /**
  * Every way to pay: its id on the back end, its name in the retailer's configuration, and how it is called. A new
- * gift card, or a wallet with a page of its own, takes a line here, and its texts.
+ * gift card, or a wallet with a page of its own, takes a line here, and its texts. The sample shops offer it by
+ * `demo/shops.ts`, and `demo/payments.ts` has its page.
  */
 const METHODS = {
   CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer', { icon: 'qv-icons-call-customer', isNamed: true }],

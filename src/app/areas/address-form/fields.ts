@@ -26,7 +26,11 @@ const field = (
   isNumber = false,
 ): AddressField => ({ property, ids, label, error, autocomplete, isNumber });
 
-/** Every field that an address form may have. A retailer's own form names the texts itself. */
+/**
+ * Every field that an address form may have; what stands here is saved and ordered by itself. A retailer's own form names
+ * the texts. A new field is also named in `Address` and in `answer-form.ts`, and one that is another for each house in
+ * `OF_HOUSE`.
+ */
 export const FIELDS = {
   zipLookup: field(
     'zipCode',
