@@ -100,6 +100,7 @@ test('what is sold out in the new slot can be replaced there', async ({ page, de
   await offers.getByRole('button', { name: 'Confirm' }).click();
   await expect(missing).toHaveCount(0);
   await page.getByRole('button', { name: 'OK, update' }).click();
+  await expect(dialog(page)).toHaveCount(1);
   await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
   expect(order.shippingTimeFrom).toContain('T18');
   const names = order.lines!.map(({ name }) => name);

@@ -83,7 +83,8 @@ test('a strip goes on to its end, each product once', async ({ page }) => {
 });
 
 test('the keyboard passes a strip in two steps, and the arrow keys lead through it', async ({ page }) => {
-  await page.goto('/');
+  // What still came in above would push the strip down.
+  await page.goto('/', { waitUntil: 'networkidle' });
   const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
   const tile = strip.locator('qv-special-tile .open');
   const press = page.keyboard.press.bind(page.keyboard);
