@@ -13,6 +13,8 @@ interface Traits {
   isVoucher?: boolean;
   /** An order names it, as none of its charges does. */
   isNamed?: boolean;
+  /** Its token is an account's number: cancelling it would take the payment of whatever order stands on the account. */
+  isByAccount?: boolean;
 }
 
 /**
@@ -23,9 +25,9 @@ interface Traits {
 const METHODS = {
   CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer', { icon: 'qv-icons-call-customer', isNamed: true }],
   CREDIT_CARD: [2, 'CreditCard', 'Credit card', { icon: 'qv-icons-credit-card-payment', tries: 5 }],
-  STORE_CREDIT: [3, 'StoreCredit', 'Store credit', { icon: 'qv-icons-store-credit', isNamed: true }],
+  STORE_CREDIT: [3, 'StoreCredit', 'Store credit', { icon: 'qv-icons-store-credit', isNamed: true, isByAccount: true }],
   PAYPAL: [4, 'PayPal', 'PayPal', { page: 'initpaypal', finish: 'paypal.finished', tries: 5, isNamed: true }],
-  ORGANIZATION: [5, 'Organization', 'Organization', { isNamed: true }],
+  ORGANIZATION: [5, 'Organization', 'Organization', { isNamed: true, isByAccount: true }],
   I_CREDIT_MASTER_PASS: [
     6,
     'ICreditMasterPass',

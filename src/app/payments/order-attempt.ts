@@ -12,7 +12,7 @@ import { quietly } from '../frame/quietly';
 import { wait } from '../frame/wait';
 import { type OrderFailure, alreadyPlaced } from './failures';
 import { PageClosed } from './finish-message';
-import { PAYMENT_METHODS, type PaymentMethodId } from './methods';
+import { PAYMENT_METHODS, traitsOf } from './methods';
 import { isOrderedOnPage } from './offered-methods';
 import { triesFor } from './order-payments';
 import { type OrderQuery, OrderSearch } from './order-search';
@@ -34,9 +34,7 @@ const LOOKED_FOR =
   "Your last order is being looked for: we don't know yet whether it has arrived. We'll tell you as soon as we do.";
 const ELSEWHERE = 'Your order is being placed in another window of the shop.';
 
-const { CREDIT_CARD, EBT, ORGANIZATION, STORE_CREDIT } = PAYMENT_METHODS.IDS;
-/** Their tokens are an account's number: cancelling it would take the payment of whatever order stands on the account. */
-const BY_ACCOUNT: PaymentMethodId[] = [STORE_CREDIT, ORGANIZATION];
+const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 
 export interface Purchase<T> {
   /** What is ordered or changed, and all that pays it. */
@@ -378,7 +376,7 @@ export class OrderAttempt {
 const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(
     ({ methodId, token }, at) =>
-      token && !BY_ACCOUNT.includes(methodId) && (methodId === EBT || at === payments.length - 1),
+      token && !traitsOf(methodId).isByAccount && (methodId === EBT || at === payments.length - 1),
   );
 
 /** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
