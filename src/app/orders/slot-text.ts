@@ -1,3 +1,4 @@
+import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
 import { written } from '../frame/filters/dates';
 import { display } from '../frame/filters/display';
@@ -5,6 +6,10 @@ import { translate } from '../frame/filters/translate';
 import type { OrderStatusRecord } from './types';
 
 type Slot = Partial<OrderStatusRecord>;
+
+/** It is brought to the shopper, not fetched by them. */
+export const isDelivered = ({ branchDeliveryTypeId }: Slot): boolean =>
+  getDeliveryTypeText(branchDeliveryTypeId) === 'delivery';
 
 const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>

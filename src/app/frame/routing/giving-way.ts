@@ -1,5 +1,6 @@
 import { DestroyRef, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
+import { isGone } from '../api/outage';
 import { MDesign } from '../dialogs/m-design';
 import { quietly } from '../quietly';
 
@@ -20,8 +21,16 @@ export function moving(): (screen: string, move?: Move) => Promise<void> {
   };
 }
 
-/** For a screen that has nothing to show, or no more: another takes its place, from which "back" doesn't lead there again. */
-export function givingWayTo(screen: string, params?: RawParams): () => Promise<void> {
+/**
+ * For a screen that has nothing to show, or no more: another takes its place, from which "back" doesn't lead there again.
+ * Where that is called with a failure, only what is gone gives way:
+ *
+ *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
+ */
+export function givingWayTo(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {
   const go = moving();
-  return () => go(screen, { isCorrection: true, params });
+  return async failure => {
+    if (failure && !isGone(failure)) throw failure;
+    await go(screen, { isCorrection: true, params });
+  };
 }

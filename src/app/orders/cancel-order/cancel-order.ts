@@ -1,7 +1,6 @@
 import { Component, ElementRef, inject, input } from '@angular/core';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
-import { getDeliveryTypeText } from '../../areas/delivery-methods';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
@@ -10,7 +9,7 @@ import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { expectedTotal } from '../amounts';
 import { CartSwap } from '../edit/cart-swap';
-import { slotText } from '../slot-text';
+import { isDelivered, slotText } from '../slot-text';
 import type { Order } from '../types';
 
 const CALL_CUSTOMER = 1;
@@ -51,7 +50,7 @@ export class CancelOrder {
   }
 
   protected get way(): string {
-    return translate(getDeliveryTypeText(this.order().branchDeliveryTypeId) === 'delivery' ? 'Delivery' : 'Pickup');
+    return translate(isDelivered(this.order()) ? 'Delivery' : 'Pickup');
   }
 
   /** The card that was charged, if it was one: other ways to pay have no number. */

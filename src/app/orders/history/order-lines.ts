@@ -18,6 +18,10 @@ export interface LineGroup {
 
 const { MARKETING, PRODUCT } = CART_LINE_TYPES;
 
+/** A product that came into the order when it was edited. */
+export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, substituteId }: OrderLine): boolean =>
+  type === PRODUCT && !originalPrice && !originalTotalPrice && !substituteId;
+
 /** An order's lines by category. A free text that something else stands in for comes with that, and only there. */
 export function groupLines(lines: OrderLine[]): LineGroup[] {
   const shown: ListedLine[] = lines.filter(({ type }) => type !== MARKETING);

@@ -13,8 +13,7 @@ import { PRODUCT_FILTERS, cartLineQuantity, productWeight, propertyText } from '
 import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
 import { LINE_STATUS } from '../../enums';
-import { isCartLineAdded } from '../../order-line';
-import { type ListedLine, soldByOf } from '../order-lines';
+import { type ListedLine, isCartLineAdded, soldByOf } from '../order-lines';
 import { pickedLine } from '../single-order/picked-line';
 
 /** An amount of a product and what it cost; `was` without the sale. */

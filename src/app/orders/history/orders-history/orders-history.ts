@@ -1,7 +1,6 @@
-import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Session } from '../../../account/session';
-import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import type { Sorter } from '../../../catalog/filters/filters-manager';
 import type { SideFilter } from '../../../catalog/filters/side-filter';
@@ -20,7 +19,7 @@ import { ORDER_STATUSES } from '../../enums';
 import { OrderPages } from '../order-pages';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { shortSlotText } from '../../slot-text';
+import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 
 /** The shopper's placed orders, with the ways to look at one, to change it and to buy it again. */
@@ -30,7 +29,7 @@ import type { Order } from '../../types';
   templateUrl: './orders-history.html',
   styleUrl: './orders-history.scss',
 })
-export class OrdersHistoryCtrl implements OnInit {
+export class OrdersHistoryCtrl {
   private readonly check = inject(EditCheck);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
@@ -49,6 +48,7 @@ export class OrdersHistoryCtrl implements OnInit {
   protected readonly NEW = ORDER_STATUSES.NEW;
   protected readonly shownAmount = shownAmount;
   protected readonly slotText = shortSlotText;
+  protected readonly isDelivery = isDelivered;
   /** Whether it can be edited is being asked. */
   protected asked?: Order;
 
@@ -57,9 +57,6 @@ export class OrdersHistoryCtrl implements OnInit {
     const refresh = () => void this.pages.refresh();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
-  }
-
-  ngOnInit(): void {
     const { uid } = this.session.getUserLoginData() ?? {};
     const isOwn = this.pages.items.every(({ userId }) => !userId || userId === uid);
     // A list to which the shopper comes back may have changed, if only by their own doing.
@@ -71,10 +68,6 @@ export class OrdersHistoryCtrl implements OnInit {
     const value = (order: Order) => order[name as 'itemsCount' | 'timePlaced'] ?? 0;
     const compare = (a: Order, b: Order) => (value(a) < value(b) ? -1 : value(a) > value(b) ? 1 : 0);
     return name ? this.pages.items.toSorted((a, b) => (isDesc ? compare(b, a) : compare(a, b))) : this.pages.items;
-  }
-
-  protected isDelivery({ branchDeliveryTypeId }: Order): boolean {
-    return getDeliveryTypeText(branchDeliveryTypeId) === 'delivery';
   }
 
   protected address({ addressText, city, zipCode }: Order): string {

@@ -1,13 +1,11 @@
-import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
-import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { ActiveLines } from '../../../cart/active-lines';
 import { Cart } from '../../../cart/cart';
 import type { NewLine } from '../../../cart/types';
 import { ShoppingList } from '../../../catalog/shopping-lists/shopping-list';
-import { isGone } from '../../../frame/api/outage';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -28,7 +26,7 @@ import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksPropert
 import { OrderPayment } from '../order-payment/order-payment';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { shortSlotText } from '../../slot-text';
+import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order, OrderLine } from '../../types';
 
 /** A placed order: when it comes, what it costs, what was ordered and what came. */
@@ -38,7 +36,7 @@ import type { Order, OrderLine } from '../../types';
   templateUrl: './single-order-history.html',
   styleUrl: './single-order-history.scss',
 })
-export class SingleOrderHistoryCtrl implements OnInit {
+export class SingleOrderHistoryCtrl {
   private readonly activeLines = inject(ActiveLines);
   private readonly cart = inject(Cart);
   private readonly check = inject(EditCheck);
@@ -54,10 +52,10 @@ export class SingleOrderHistoryCtrl implements OnInit {
   protected order?: Order;
   protected linesByCategories: LineGroup[] = [];
   protected itemsCount = 0;
-  protected hasFailed = false;
   protected isChanged = false;
   protected readonly CANCELLED = ORDER_STATUSES.CANCELLED;
   protected readonly slotText = shortSlotText;
+  protected readonly isDelivery = isDelivered;
   protected readonly showReceivedOrderData = isBeingReceived;
 
   constructor() {
@@ -65,33 +63,21 @@ export class SingleOrderHistoryCtrl implements OnInit {
     const refresh = () => void this.load();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
+    refresh();
   }
 
-  ngOnInit(): void {
-    void this.load();
-  }
-
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true });
-      this.linesByCategories = groupLines(order.lines ?? []);
-      order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
-      this.itemsCount = countItems(order.lines);
-      this.isChanged = hasOriginalPrices(order.lines);
-      this.order = order;
-      void this.cart.setCartLineReplacements(order.lines);
-    } catch (failure) {
-      // What is shown stays.
-      if (this.order) return;
-      if (isGone(failure)) void this.giveWay();
-      else this.hasFailed = true;
-    }
-  }
-
-  protected get isDelivery(): boolean {
-    return getDeliveryTypeText(this.order?.branchDeliveryTypeId) === 'delivery';
-  }
+  protected readonly load = task(async () => {
+    // What is shown stays.
+    const gone = (failure: unknown) => (this.order ? undefined : this.giveWay(failure));
+    const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true }).catch(gone);
+    if (!order) return;
+    this.linesByCategories = groupLines(order.lines ?? []);
+    order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
+    this.itemsCount = countItems(order.lines);
+    this.isChanged = hasOriginalPrices(order.lines);
+    this.order = order;
+    void this.cart.setCartLineReplacements(order.lines);
+  });
 
   /** Where express delivery is offered, what comes by it can be cancelled, but not edited. */
   protected isOrderEditable(isForCancelling = false): boolean {

@@ -1,6 +1,5 @@
-import { Component, DestroyRef, OnInit, inject, viewChildren } from '@angular/core';
+import { Component, DestroyRef, inject, viewChildren } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { getDeliveryTypeText } from '../../../areas/delivery-methods';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { LinesImport } from '../../../cart/lines-import';
@@ -13,7 +12,6 @@ import {
   toCartLine,
 } from '../../../catalog/shopping-lists/items';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
-import { isGone } from '../../../frame/api/outage';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -25,7 +23,7 @@ import { productName } from '../../../product/filters';
 import { type LineGroup, type ListedLine, groupLines } from '../order-lines';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { shortSlotText } from '../../slot-text';
+import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 import { canPick, pickedLine } from './picked-line';
 
@@ -36,7 +34,7 @@ import { canPick, pickedLine } from './picked-line';
   templateUrl: './single-order.html',
   styleUrl: './single-order.scss',
 })
-export class SingleOrderItemCtrl implements OnInit {
+export class SingleOrderItemCtrl {
   private readonly cart = inject(Cart);
   private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
@@ -49,32 +47,23 @@ export class SingleOrderItemCtrl implements OnInit {
   protected order?: Order;
   protected linesByCategories: LineGroup[] = [];
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
-  protected hasFailed = false;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected readonly slotText = shortSlotText;
+  protected readonly isDelivery = isDelivered;
 
-  ngOnInit(): void {
+  constructor() {
     void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true });
-      this.linesByCategories = groupLines(order.lines ?? []);
-      order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
-      for (const line of order.lines) this.items.set(line, pickedLine(line));
-      this.order = order;
-      void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
-    } catch (failure) {
-      if (isGone(failure)) void this.giveWay();
-      else this.hasFailed = true;
-    }
-  }
-
-  protected get isDelivery(): boolean {
-    return getDeliveryTypeText(this.order?.branchDeliveryTypeId) === 'delivery';
-  }
+  protected readonly load = task(async () => {
+    const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true }).catch(this.giveWay);
+    if (!order) return;
+    this.linesByCategories = groupLines(order.lines ?? []);
+    order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
+    for (const line of order.lines) this.items.set(line, pickedLine(line));
+    this.order = order;
+    void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
+  });
 
   protected get timePlaced(): string {
     return written(this.order!.timePlaced, 'dateTime', false);
