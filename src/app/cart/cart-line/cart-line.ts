@@ -1,19 +1,16 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { PermanentFilters } from '../../product/permanent-filters';
-import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
 import type { ProductTag } from '../../product/product-tag';
 import { ProductMainTagPipe } from '../../product/product-tags';
-import { QvPromotion } from '../../catalog/specials/promotion/promotion';
+import { PRODUCT_PARTS } from '../../catalog/product-parts';
 import { filterProductSpecials } from '../../product/running-specials';
-import { QvSaleIcon } from '../../catalog/specials/sale-icon/sale-icon';
 import { isSoldEitherWay } from '../../product/sale-unit';
 import { specialEnd, specialName } from '../../product/special-texts';
-import { OutOfStock } from '../out-of-stock';
 import { isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
-import { PRODUCT_FILTERS, propertyText } from '../../product/filters';
+import { propertyText } from '../../product/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -23,9 +20,7 @@ import { QvTooltip } from '../../frame/widgets/tooltip';
 import { Cart } from '../cart';
 import { CART_LINE_TYPES } from '../enums';
 import { isUnitsWeighable } from '../../product/sale-unit';
-import { QvLineQuantity } from '../line-quantity/line-quantity';
 import type { CartLine, Gift } from '../types';
-import { QvUnitWeight } from '../unit-weight/unit-weight';
 
 /** The type of a tag that says when a product is sold. */
 const SELL_DATES = 9;
@@ -33,20 +28,7 @@ const SELL_DATES = 9;
 /** A product of the cart, with its price, its comment and its stepper. */
 @Component({
   selector: 'cart-line',
-  imports: [
-    FILTERS,
-    IconButton,
-    OutOfStock,
-    PRODUCT_FILTERS,
-    ProductMainTagPipe,
-    QvIcon,
-    QvLineQuantity,
-    QvPrice,
-    QvPromotion,
-    QvSaleIcon,
-    QvTooltip,
-    QvUnitWeight,
-  ],
+  imports: [FILTERS, IconButton, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, QvTooltip],
   templateUrl: './cart-line.html',
   styleUrl: './cart-line.scss',
   host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed', '[class.out]': 'isOut' },

@@ -2,10 +2,8 @@ import { Component, DestroyRef, ElementRef, OnInit, afterNextRender, inject, inp
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { Cart } from '../../cart/cart';
-import { QvLineQuantity } from '../../cart/line-quantity/line-quantity';
 import type { Product, ProductImage, ProductPropertyValue } from '../../product/product';
 import type { CartLine } from '../../cart/types';
-import { QvUnitWeight } from '../../cart/unit-weight/unit-weight';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
@@ -13,7 +11,7 @@ import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
-import { PRODUCT_FILTERS, salePrice } from '../../product/filters';
+import { salePrice } from '../../product/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../frame/images';
 import { tryParseJson } from '../../frame/json';
@@ -22,20 +20,17 @@ import { IconButton } from '../../frame/widgets/icon-button';
 import { QvStickyActions } from '../../frame/widgets/sticky-actions';
 import { CATEGORIES_TYPES, IMAGE_TYPES, PRODUCT_TAG_ID, PRODUCT_TAG_TYPES } from '../../product/enums';
 import type { ListContext } from '../../product/list-context';
-import { QvPrice } from '../../product/price/price';
 import { ProductDialog } from '../../product/product-dialog';
 import { ProductTagRelation, isProductTagRelationActive } from '../../product/product-tag';
 import { ProductTagPipe } from '../../product/product-tags';
 import { ProductList } from '../lists/product-list/product-list';
 import { Products } from '../lists/products';
+import { PRODUCT_PARTS } from '../product-parts';
 import { AddToList } from '../shopping-lists/add-to-list';
-import { QvPromotion } from '../specials/promotion/promotion';
-import { QvSaleIcon } from '../specials/sale-icon/sale-icon';
 import { estimatedWeight, isSoldEitherWay } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
 import { specialEnd, specialName } from '../../product/special-texts';
-import { OutOfStock } from '../../cart/out-of-stock';
 import { Replacements } from '../../cart/replacements';
 import { isEnableSuggestion, isShowOutOfStock } from '../../cart/stock';
 import { Tree } from '../categories/tree';
@@ -56,19 +51,13 @@ declare module '../../frame/events' {
   imports: [
     FILTERS,
     IconButton,
-    OutOfStock,
-    PRODUCT_FILTERS,
+    PRODUCT_PARTS,
     ProductDetails,
     ProductList,
     ProductTagPipe,
     QvIcon,
-    QvLineQuantity,
-    QvPrice,
-    QvPromotion,
-    QvSaleIcon,
     QvSpecialDisclaimer,
     QvStickyActions,
-    QvUnitWeight,
   ],
   templateUrl: './product-page.html',
   styleUrl: './product-page.scss',
@@ -148,10 +137,7 @@ export class ProductPage implements OnInit {
 
   private async load(product: Product): Promise<void> {
     const type = this.tree.getCategoryActualTypeByProductData(product);
-    type.then(
-      found => (this.isLarge = found === CATEGORIES_TYPES.LARGE_ITEMS),
-      () => undefined,
-    );
+    quietly(type.then(found => (this.isLarge = found === CATEGORIES_TYPES.LARGE_ITEMS)));
     const similar = await this.similarProducts.find(product).catch(() => ({ total: 0, products: [], title: '' }));
     if (this.menuProduct()) {
       for (const each of similar.products) each.image = { url: IMAGES_PATHS.RESTAURANT_MENU_ITEM_ICON };

@@ -1,26 +1,20 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
-import { QvLineQuantity } from '../../../cart/line-quantity/line-quantity';
-import { OutOfStock } from '../../../cart/out-of-stock';
 import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
-import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
-import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
-import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
 import { ProductMainTagPipe } from '../../../product/product-tags';
+import { PRODUCT_PARTS } from '../../product-parts';
 import type { ProductsEditContext } from '../products';
-import { QvPromotion } from '../../specials/promotion/promotion';
 import { isShowOriginalPriceEnabled, specialsOf } from '../../../product/running-specials';
 import { estimatedWeight, isSoldEitherWay } from '../../../product/sale-unit';
-import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
 import type { Special } from '../../../product/special';
 import { SpecialTerms } from '../../specials/special-terms';
 import { specialName } from '../../../product/special-texts';
@@ -29,19 +23,7 @@ import { isShowOutOfStock } from '../../../cart/stock';
 /** A product in a list. It is as high as `--tile-height` and has no state of its own. */
 @Component({
   selector: 'qv-product-tile',
-  imports: [
-    FILTERS,
-    OutOfStock,
-    PRODUCT_FILTERS,
-    ProductMainTagPipe,
-    QvIcon,
-    QvLineQuantity,
-    QvPrice,
-    QvPromotion,
-    QvSaleIcon,
-    QvUnitWeight,
-    SpecialTerms,
-  ],
+  imports: [FILTERS, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
   templateUrl: './product-tile.html',
   styleUrl: './product-tile.scss',
   host: {

@@ -1,38 +1,23 @@
 import { Component, booleanAttribute, inject, input, output } from '@angular/core';
 import { Cart } from '../../../cart/cart';
-import { QvLineQuantity, Step } from '../../../cart/line-quantity/line-quantity';
+import { Step } from '../../../cart/line-quantity/line-quantity';
 import { isProduct } from '../../../cart/line';
-import { OutOfStock } from '../../../cart/out-of-stock';
 import { ProductProperties } from '../../../cart/product-properties/product-properties';
 import type { CartLine } from '../../../cart/types';
-import { QvUnitWeight } from '../../../cart/unit-weight/unit-weight';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { quietly } from '../../../frame/quietly';
-import { PRODUCT_FILTERS } from '../../../product/filters';
 import type { SoldBy } from '../../../product/product';
-import { QvPrice } from '../../../product/price/price';
 import { ProductDialog } from '../../../product/product-dialog';
 import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
 import { isShowOutOfStock } from '../../../cart/stock';
-import { QvPromotion } from '../../specials/promotion/promotion';
-import { QvSaleIcon } from '../../specials/sale-icon/sale-icon';
+import { PRODUCT_PARTS } from '../../product-parts';
 import { Direction, ListItem, lineInCart } from '../items';
 
 /** A row of a list: a product with the quantity that is wanted, to be ticked where the list has that. */
 @Component({
   selector: 'list-item',
-  imports: [
-    FILTERS,
-    OutOfStock,
-    PRODUCT_FILTERS,
-    ProductProperties,
-    QvLineQuantity,
-    QvPrice,
-    QvPromotion,
-    QvSaleIcon,
-    QvUnitWeight,
-  ],
+  imports: [FILTERS, PRODUCT_PARTS, ProductProperties],
   templateUrl: './list-item.html',
   styleUrl: './list-item.scss',
   host: { '[id]': "'shop_list_item_' + (item().productId ?? item().product.id)" },
