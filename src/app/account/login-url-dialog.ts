@@ -3,9 +3,8 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { ChosenArea } from '../areas/chosen-area';
 import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
-import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
-import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { SENT_CODE_KEY, STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
@@ -35,16 +34,14 @@ export const loginDialog = urlDialog<RetailerSettings>({
   show: async ({ value: retailerData, params }) => {
     // "Forward" and a second tab lead here also who has logged in.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
-    const result = inject(MDesign).dialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
+    const result = showLinked<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)
         ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
         : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
       inputs: { retailerData, params, canClose },
       fullscreen: 'column',
-      multiple: true,
       clickOutsideToClose: false,
       escapeToClose: canClose,
-      dontPreventRouteChange: true,
     });
     // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
     return result.finally(() => {

@@ -1,12 +1,9 @@
 import { EnvironmentProviders, Injector, Provider, inject } from '@angular/core';
-import { MDesign } from '../frame/dialogs/m-design';
-import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { insist } from '../frame/later';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
-
-const fullPage = { multiple: true, fullscreen: 'column', dontPreventRouteChange: true } as const;
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
@@ -23,10 +20,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       return injector.get(EmailVerificationService).doEmailVerification(paramValue);
     },
     show: ({ value: verificationResponse }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('./email-verification/email-verification').then(m => m.EmailVerificationCtrl),
         inputs: { verificationResponse },
-        ...fullPage,
+        fullscreen: 'column',
       }),
   }),
   urlDialog<InvitedUser>({
@@ -41,11 +38,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       return injector.get(ExternalUserVerificationService).checkEmail(paramValue);
     },
     show: ({ value: checkEmailResponse }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () =>
           import('./external-user-verification/external-user-verification').then(m => m.ExternalUserVerificationCtrl),
         inputs: { checkEmailResponse },
-        ...fullPage,
+        fullscreen: 'column',
       }),
   }),
 ];

@@ -3,10 +3,9 @@ import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer
 import type { Product } from '../product/product';
 import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
-import { MDesign } from '../frame/dialogs/m-design';
 import { wait } from '../frame/wait';
 import { idle, insist } from '../frame/later';
-import { UrlParam, urlDialog } from '../frame/dialogs/url-dialogs';
+import { UrlParam, showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { quietly } from '../frame/quietly';
 import type { ExternalCart } from './external-cart/external-cart-service';
 import { HomeItems } from './home/home-items';
@@ -37,12 +36,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     comesFirst: true,
     paramChangedEventName: 'dialogProduct.change',
     show: ({ value, params: { menuProduct } }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('./single-product/single-product').then(m => m.SingleProductCtrl),
         inputs: { product: value, menuProduct: menuProduct === 'true' },
-        multiple: true,
         fullscreen: true,
-        dontPreventRouteChange: true,
       }),
   }),
   urlDialog<Recipe>({
@@ -51,12 +48,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: ({ paramValue }) => isValidRecipeQuery(paramValue),
     paramResolve: recipeByAddress,
     show: ({ value, params: { showProductsOnly } }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('./recipes/single-recipe/single-recipe').then(m => m.SingleRecipeCtrl),
         inputs: { recipe: value, showProductsOnly: ['true', '1'].includes(showProductsOnly) },
-        multiple: true,
         fullscreen: 'fitting',
-        dontPreventRouteChange: true,
       }),
   }),
   urlDialog<ExternalCart>({
@@ -69,12 +64,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       return injector.get(ExternalCartService).createProductsList(paramValue);
     },
     show: ({ value, params: { externalName } }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('./external-cart/external-cart').then(m => m.ExternalCartCtrl),
         inputs: { externalCartLines: value, externalName },
-        multiple: true,
         fullscreen: 'fitting',
-        dontPreventRouteChange: true,
       }),
   }),
   urlDialog({
@@ -89,11 +82,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     comesFirst: true,
     paramChangedEventName: 'dialogSpecial.change',
     show: ({ value, params: { showFrom } }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('./specials/special-details/special-dialog').then(m => m.SpecialDialog),
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
-        multiple: true,
-        dontPreventRouteChange: true,
         fullscreen: 'fitting',
       }),
   }),

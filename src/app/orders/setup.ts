@@ -2,8 +2,7 @@ import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@
 import { Session } from '../account/session';
 import { MAY_JOIN_EDIT } from '../cart/ordered-cart';
 import { Config } from '../frame/config/config';
-import { MDesign } from '../frame/dialogs/m-design';
-import { urlDialog } from '../frame/dialogs/url-dialogs';
+import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
 import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
@@ -23,13 +22,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     isAskedOnce: true,
     canShow: () => !!inject(Session).getUserLoginData(),
     show: ({ params: { step, orderId, isCancelOnClose } }) =>
-      inject(MDesign).dialog({
+      showLinked({
         load: () => import('../checkout/update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),
         inputs: { step, orderId: Number(orderId), isCancelOnClose: isCancelOnClose?.toLowerCase() === 'true' },
-        multiple: true,
         clickOutsideToClose: false,
         escapeToClose: false,
-        dontPreventRouteChange: true,
       }),
   }),
 ];

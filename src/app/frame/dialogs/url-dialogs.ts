@@ -8,6 +8,7 @@ import { Address } from '../routing/address';
 import { Destination } from '../routing/destination';
 import { MDesign } from './m-design';
 import { OpenDialog } from './open-dialog';
+import { DialogOptions } from './options';
 import { wait } from '../wait';
 
 declare module '../events' {
@@ -32,7 +33,7 @@ export interface UrlDialog<T> {
   canShow?: (param: UrlParam) => boolean;
   /** Makes the dialog's value of the parameter; without it the value is the parameter's text. */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Opens it at once with `MDesign.dialog`, `multiple` and `dontPreventRouteChange`, and answers that promise. */
+  /** Opens it at once with `showLinked()`, and answers that promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
   /** A question on the way to another screen: "back" from there doesn't ask it again. */
   isAskedOnce?: boolean;
@@ -50,6 +51,10 @@ export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
   multi: true,
   useValue: dialog,
 });
+
+/** A dialog by address lies above others, and closes with its address. */
+export const showLinked = <C>(options: DialogOptions<C>): Promise<unknown> =>
+  inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, ...options });
 
 interface Match {
   dialog: UrlDialog<unknown>;
