@@ -37,7 +37,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
   imports: [AnchorUISref, FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
   styleUrls: ['./rows.scss', './summary.scss'],
-  host: { '(document:visibilitychange)': 'comeBack()' },
+  host: { class: 'stack', '(document:visibilitychange)': 'comeBack()' },
 })
 export class CheckoutSummaryCtrl {
   private readonly chosen = inject(ChosenArea);

@@ -45,6 +45,7 @@ const DAY = 86_400_000;
   imports: [DeliveryDayPickerOption, FILTERS, FormsModule, OrderPreferences, QvIcon, QvRadioOptions, SlotPicker],
   templateUrl: './times.html',
   styleUrl: './times.scss',
+  host: { class: 'stack' },
 })
 export class CheckoutTimesCtrl implements DoCheck {
   private readonly cart = inject(Cart);

@@ -27,6 +27,7 @@ import { ResplitSubmission } from './resplit-submission';
   imports: [AmountField, CardNumber, FILTERS, LoadFailed, QvIcon],
   templateUrl: './ebt-payment.html',
   styleUrl: './ebt-payment.scss',
+  host: { class: 'stack' },
   providers: [ResplitSubmission],
 })
 export class EBTPaymentCtrl {

@@ -20,6 +20,7 @@ import { UpdateSteps } from '../update-steps';
     }
   `,
   styleUrl: '../../summary/summary.scss',
+  host: { class: 'stack' },
   providers: [ResplitSubmission],
 })
 export class EBTSummaryCtrl {

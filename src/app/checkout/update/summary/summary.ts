@@ -20,6 +20,7 @@ import { UpdateSubmission } from './update-submission';
   imports: [FILTERS, SummaryRows, SummaryTotal],
   templateUrl: './summary.html',
   styleUrls: ['../../summary/rows.scss', '../../summary/summary.scss'],
+  host: { class: 'stack' },
   providers: [ChangeSums, UpdateSubmission],
 })
 export class UpdateOrderSummaryCtrl {
