@@ -1,9 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { givingWayTo } from '../../frame/routing/giving-way';
-import { RecipeDialog } from './recipe-dialog';
 
 const MOMENT = 500;
 
@@ -16,12 +16,18 @@ const MOMENT = 500;
   `,
 })
 export class RecipeRedirect {
+  private readonly urlDialogs = inject(QvDialogUrlManager);
+
   constructor() {
-    const [dialog, state, goHome] = [inject(RecipeDialog), inject(StateService), givingWayTo('app.home')];
+    const [state, goHome] = [inject(StateService), givingWayTo('app.home')];
     const recipe: string = state.params['id'];
     setTimeout(async () => {
       await goHome();
-      setTimeout(() => state.is('app.home') && quietly(dialog.goToRecipeDialog(Number(recipe))), MOMENT);
+      setTimeout(() => state.is('app.home') && quietly(this.goToRecipeDialog(Number(recipe))), MOMENT);
     }, MOMENT);
+  }
+
+  private goToRecipeDialog(recipe: number): Promise<unknown> {
+    return this.urlDialogs.setDialogParams({ recipe });
   }
 }

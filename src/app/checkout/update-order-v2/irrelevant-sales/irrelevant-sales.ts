@@ -14,7 +14,6 @@ import { specialName } from '../../../product/special-texts';
 import { SingleCouponContent } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { Orders } from '../../../orders/orders';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
-import { saleTitle } from './sale-title';
 
 /** What the order loses in its slot. */
 @Component({
@@ -35,7 +34,6 @@ export class IrrelevantSalesCtrl {
   protected readonly dearer = (['special', 'coupon'] as const)
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);
-  protected readonly title = saleTitle;
   protected readonly hasDelivery = !!this.sales.lineTypes[CART_LINE_TYPES.DELIVERY];
   /** Another slot helps unless all that is wrong is out of stock. */
   protected readonly canChangeSlot =
@@ -65,6 +63,15 @@ export class IrrelevantSalesCtrl {
     const type = this.orders.orderInEdit?.branchDeliveryTypeId ?? 1;
     const kind = translate(`delivery_type_${type}`).toLowerCase();
     return translate('irre_sales_btn_change_slot').replace('{delivery method}', () => kind);
+  }
+
+  /** Says what becomes of lines that can't be had, or of specials or coupons that won't hold. */
+  protected title(type: 'line' | 'special' | 'coupon', count: number): string {
+    const reason = type === 'line' ? 'oos' : checkIsCalculateCheckoutTime() ? 'checkout' : 'collect';
+    const saleType = translate(count === 1 ? type : `${type}s`).toLowerCase();
+    return translate(`irre_sales_${reason}_${count === 1 ? 'one' : 'many'}`)
+      .replace('{saleType}', () => saleType)
+      .replace('{count}', String(count));
   }
 
   protected isLine(item: Special | CartLine): item is CartLine {

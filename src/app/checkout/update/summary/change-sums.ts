@@ -1,16 +1,18 @@
 import { Injectable, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../../areas/enums';
 import { Cart } from '../../../cart/cart';
+import { emptyTotals } from '../../../cart/totals';
 import type { CartTotals } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
+import { roundCurrency } from '../../../frame/filters/currency';
 import { Orders } from '../../../orders/orders';
+import type { Order } from '../../../orders/types';
 import { costOf, dueOf } from '../../../payments/bill';
 import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../../payments/ebt-amounts';
 import { PAYMENT_METHODS } from '../../../payments/methods';
 import { OrderSums } from '../../summary/order-sums';
 import { type Sums, toPay } from '../../summary/rows';
 import { UpdateDraft } from '../update-draft';
-import { orderTotals } from './order-totals';
 
 /** What the changed order comes to, and what of that is paid now: so it is shown, and so it is sent. */
 @Injectable()
@@ -77,4 +79,14 @@ export class ChangeSums {
   private get total(): CartTotals {
     return this.approved ?? this.cart.total;
   }
+}
+
+/** What a placed order comes to, as a cart's totals say it. Its fees are among its lines. */
+function orderTotals({ lines = [], totalAmount = 0 }: Order, isRegularPriceWithTax: boolean): CartTotals {
+  const goods = lines.reduce((sum, { totalPrice = 0, taxAmount = 0 }) => {
+    return sum + (isRegularPriceWithTax ? totalPrice / (1 + taxAmount) : totalPrice);
+  }, 0);
+  const finalPriceWithoutTax = roundCurrency(goods);
+  const tax = roundCurrency(totalAmount - finalPriceWithoutTax);
+  return { ...emptyTotals(), calculating: false, finalPriceWithTax: totalAmount, finalPriceWithoutTax, tax };
 }
