@@ -12,10 +12,8 @@ export class SingleOperationQueue<T = unknown> {
       }));
     }
     const result = new Promise<T>(resolve => resolve(operation()));
-    this.running = result.then(
-      () => (this.running = undefined),
-      () => (this.running = undefined),
-    );
+    const end = () => (this.running = undefined);
+    this.running = result.then(end, end);
     return result;
   }
 }

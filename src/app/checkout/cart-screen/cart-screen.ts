@@ -1,4 +1,4 @@
-import { Component, DestroyRef, Injector, OnInit, afterNextRender, inject } from '@angular/core';
+import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
 import { AnchorUISref, StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
@@ -87,7 +87,7 @@ const SHOWN_ELSEWHERE: readonly number[] = [DELIVERY, MARKETING, SERVICE_FEE];
   styleUrl: './cart-screen.scss',
   host: { '[class.open]': '!isInCheckout' },
 })
-export class CartCtrl implements OnInit {
+export class CartCtrl {
   protected readonly checkout = inject(CartCheckout);
   private readonly dataLayer = inject(DataLayer);
   private readonly design = inject(MDesign);
@@ -166,10 +166,7 @@ export class CartCtrl implements OnInit {
     if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
     void this.cart.save();
     void this.checkout.resume();
-  }
-
-  /** The screen is drawn once, with its lines. */
-  ngOnInit(): void {
+    // The screen is drawn once, with its lines.
     this.refresh();
   }
 

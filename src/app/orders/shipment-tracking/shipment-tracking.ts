@@ -40,10 +40,8 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
     if (!this.orderId) return this.reload.startAt('/');
     void this.readBoxes();
     this.timer = setInterval(() => void this.readBoxes({ fireAndForgot: true }), ASK_EVERY);
-    this.orders.getOrderDeliveryStatus(this.orderId).then(
-      delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/')),
-      () => undefined,
-    );
+    const asked = this.orders.getOrderDeliveryStatus(this.orderId);
+    quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/'))));
   }
 
   ngOnDestroy(): void {

@@ -38,7 +38,6 @@ export class PermanentViewFiltersCtrl {
   protected groups: FilterGroup[] = [];
   /** The shopper's ticks, which change nothing until they are saved. */
   protected readonly selectedProductTags = new Set(this.filters.productTags);
-  protected saving = false;
   protected saved = false;
   protected readMoreLegal = false;
   private total = Infinity;
@@ -66,19 +65,12 @@ export class PermanentViewFiltersCtrl {
     if (!this.selectedProductTags.delete(id)) this.selectedProductTags.add(id);
   }
 
-  protected async save(): Promise<void> {
+  protected readonly save = task(async () => {
     const ids = [...this.selectedProductTags];
-    this.saving = true;
-    try {
-      const pause = wait(SAVING_MS);
-      await Promise.all([this.filters.addProductTagsFilters(ids, true), pause]);
-      this.saved = true;
-      if (!ids.length) this.dialog.cancel();
-    } catch (error) {
-      console.error(error);
-    }
-    this.saving = false;
-  }
+    await Promise.all([this.filters.addProductTagsFilters(ids, true), wait(SAVING_MS)]);
+    this.saved = true;
+    if (!ids.length) this.dialog.cancel();
+  });
 
   protected clearAll(): void {
     for (const id of this.selectedProductTags) if (!isTagLocked(id, this.delivery)) this.selectedProductTags.delete(id);

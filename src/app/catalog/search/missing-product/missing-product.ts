@@ -7,6 +7,7 @@ import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { numberIn } from '../../../frame/typed';
 import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
@@ -48,11 +49,8 @@ export class MissingProduct implements OnInit {
 
   ngOnInit(): void {
     this.name = this.query();
-    this.tree.getTree().then(
-      ({ categories }) => (this.categories = categories),
-      // It can be ordered without one.
-      () => undefined,
-    );
+    // It can be ordered without one.
+    quietly(this.tree.getTree().then(({ categories }) => (this.categories = categories)));
   }
 
   protected readonly addPseudoProduct = task(async () => {

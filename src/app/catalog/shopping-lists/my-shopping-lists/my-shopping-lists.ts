@@ -8,6 +8,7 @@ import { WrittenPipe } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -74,9 +75,6 @@ export class MyShoppingListsCtrl implements OnInit {
     list.isEditing = false;
     if (!name) return this.design.alert('Invalid name');
     if (name === list.name) return;
-    await this.lists.request('PUT', name, list.id).then(
-      () => (list.name = name),
-      () => undefined,
-    );
+    await quietly(this.lists.request('PUT', name, list.id).then(() => (list.name = name)));
   }
 }

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, viewChildren } from '@angular/core';
+import { Component, DestroyRef, inject, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
@@ -13,6 +13,7 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
+import { task } from '../../../frame/task';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { moveUp } from '../../../frame/widgets/move-up';
@@ -65,7 +66,7 @@ const ENGLISH = 2;
   templateUrl: './single-shopping-list.html',
   styleUrl: './single-shopping-list.scss',
 })
-export class SingleShoppingListCtrl implements OnInit {
+export class SingleShoppingListCtrl {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
@@ -82,7 +83,6 @@ export class SingleShoppingListCtrl implements OnInit {
   protected allItems?: ListItem[];
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
-  protected hasFailed = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   protected readonly filters: SideFilter[] = [];
@@ -97,9 +97,6 @@ export class SingleShoppingListCtrl implements OnInit {
     const sendAll = () => this.sendAll();
     addEventListener('pagehide', sendAll);
     this.destroyRef.onDestroy(() => removeEventListener('pagehide', sendAll));
-  }
-
-  ngOnInit(): void {
     void this.load();
   }
 
@@ -108,33 +105,25 @@ export class SingleShoppingListCtrl implements OnInit {
     return !!this.config.retailer?.settings.sortCartByCategories;
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const { name, items } = await this.lists.request<{ name: string; items: ServerListItem[] }>(
-        'GET',
-        undefined,
-        this.listId,
-      );
-      const known = listItems(items);
-      for (const item of known) {
-        if (!isUnitsWeighable(item.product) || item.isCase) continue;
-        // Pieces are whole: an older list may hold a weight all the same.
-        item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
-      }
-      markStock(known);
-      this.shoppingListName = name;
-      this.allItems = known;
-      this.arrange();
-      void this.cart.setCartLineReplacements(known);
-      const gone = items.length - known.length;
-      if (gone && !this.destroyRef.destroyed)
-        void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
-    } catch (failure) {
-      if (isGone(failure)) await this.leave();
-      else this.hasFailed = true;
+  protected readonly load = task(async () => {
+    const asked = this.lists.request<{ name: string; items: ServerListItem[] }>('GET', undefined, this.listId);
+    const list = await asked.catch(this.leave);
+    if (!list) return;
+    const known = listItems(list.items);
+    for (const item of known) {
+      if (!isUnitsWeighable(item.product) || item.isCase) continue;
+      // Pieces are whole: an older list may hold a weight all the same.
+      item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
     }
-  }
+    markStock(known);
+    this.shoppingListName = list.name;
+    this.allItems = known;
+    this.arrange();
+    void this.cart.setCartLineReplacements(known);
+    const gone = list.items.length - known.length;
+    if (gone && !this.destroyRef.destroyed)
+      void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
+  });
 
   /** Puts the items into their groups, and adds them up. */
   protected arrange(): void {
@@ -243,14 +232,9 @@ export class SingleShoppingListCtrl implements OnInit {
     // Its last item may have gone: what stays is an empty list.
     if (this.isBusy) return this.arrange();
     this.isBusy = true;
-    try {
-      await this.lists.request('DELETE', undefined, this.listId);
-      await this.leave();
-    } catch (failure) {
-      // Another tab has deleted it. Else the list stays, as the shopper has been told.
-      if (isGone(failure)) await this.leave();
-      else this.arrange();
-    }
+    const deleted = this.lists.request('DELETE', undefined, this.listId);
+    // Another tab may have deleted it. Else the list stays, as the shopper has been told.
+    await deleted.then(() => this.leave(), this.leave).catch(() => this.arrange());
     this.isBusy = false;
   }
 

@@ -32,10 +32,7 @@ export class SinglePromotion implements OnInit {
   ngOnInit(): void {
     const { id, isReference } = this.promotion();
     if (!isReference) return;
-    this.user.getUserSettings().then(
-      user => (this.promoCode = `${id}-${user.id}`),
-      () => undefined,
-    );
+    quietly(this.user.getUserSettings().then(user => (this.promoCode = `${id}-${user.id}`)));
   }
 
   protected copy(): void {

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
@@ -14,6 +14,7 @@ import { Events } from '../../../frame/events';
 import { WrittenPipe, weekday, written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
+import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculatePostponeUpdateDateTime } from '../../../orders/edit/edit-policy';
 import { OrderEdit } from '../../../orders/edit/order-edit';
@@ -31,7 +32,7 @@ const DAY = 86_400_000;
   templateUrl: './edit-time-slot.html',
   styleUrl: './edit-time-slot.scss',
 })
-export class EditOrderTimeslotCtrl implements OnInit {
+export class EditOrderTimeslotCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
@@ -46,16 +47,12 @@ export class EditOrderTimeslotCtrl implements OnInit {
   /** The days to choose from; none until they are known. */
   protected timesSlots?: SlotDay[];
   protected pickingAddress = '';
-  protected hasFailed = false;
   protected problem = '';
   private getDeliveryTimeInProgress = false;
   protected readonly close = () => void this.dialog.close();
 
   constructor() {
     this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
-  }
-
-  ngOnInit(): void {
     void this.load();
     void this.checkOrder();
   }
@@ -66,20 +63,15 @@ export class EditOrderTimeslotCtrl implements OnInit {
     if (order?.id !== this.dialog.orderId()) this.dialog.begin();
   }
 
-  protected async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      const id = this.dialog.orderId();
-      const { orderInEdit } = this.orders;
-      const isInEdit = orderInEdit?.id === id;
-      this.order = isInEdit ? orderInEdit : await this.orders.getOrderDetails(id, { fireAndForgot: true });
-      const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
-      const area = areas.find(each => each.id === this.order!.branchAreaId);
-      this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
-    } catch {
-      this.hasFailed = !this.timesSlots;
-    }
-  }
+  protected readonly load = task(async () => {
+    const id = this.dialog.orderId();
+    const { orderInEdit } = this.orders;
+    const isInEdit = orderInEdit?.id === id;
+    this.order = isInEdit ? orderInEdit : await this.orders.getOrderDetails(id, { fireAndForgot: true });
+    const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
+    const area = areas.find(each => each.id === this.order!.branchAreaId);
+    this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
+  });
 
   protected get isDelivery(): boolean {
     return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
