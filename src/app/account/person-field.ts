@@ -1,16 +1,21 @@
+import { formatDate } from '@angular/common';
 import { Component, input, output } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Check, Checked, ProblemOf } from '../frame/widgets/checked';
 import { ConfirmPassword } from '../frame/widgets/confirm-password';
 import { PasswordEye } from '../frame/widgets/password-eye';
 import { TypedAs } from '../frame/widgets/typed-as';
-import { filled, isAnyPhone, isEmail, isFirstName, isLastName } from './field-checks';
+import { all, filled, isAnyPhone, isEmail, isFirstName, isLastName, isPersonalId } from './field-checks';
 
 /** What a phone fills in by itself, with which keyboard the rest is typed, and what is right. */
 const FIELDS = {
   firstName: { type: 'text', typedAs: 'text', autocomplete: 'given-name', check: isFirstName },
   lastName: { type: 'text', typedAs: 'text', autocomplete: 'family-name', check: isLastName },
   phoneNumber: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: isAnyPhone },
+  phone: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: all() },
+  birthDate: { type: 'date', typedAs: 'text', autocomplete: 'bday', check: all() },
+  personalId: { type: 'text', typedAs: 'digits', autocomplete: 'off', check: isPersonalId },
+  code: { type: 'text', typedAs: 'text', autocomplete: 'off', check: filled('Reset code') },
   email: { type: 'email', typedAs: 'text', autocomplete: 'email', check: isEmail },
   password: { type: 'password', typedAs: 'password', autocomplete: 'new-password', check: filled('Password') },
   confirmPassword: {
@@ -41,6 +46,8 @@ const FIELDS = {
         [attr.name]="field()"
         [name]="field()"
         [type]="kind.type"
+        [attr.max]="kind.type === 'date' ? today : null"
+        [attr.placeholder]="placeholder()"
         [autocomplete]="autocomplete() ?? kind.autocomplete"
         [typedAs]="kind.typedAs"
         [check]="check() ?? kind.check"
@@ -59,6 +66,7 @@ const FIELDS = {
 })
 export class PersonField {
   protected readonly fields = FIELDS;
+  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
   readonly field = input.required<keyof typeof FIELDS>();
   readonly label = input.required<string>();
   readonly value = input.required<string | null | undefined>();
@@ -68,6 +76,7 @@ export class PersonField {
   /** In place of the usual one: who logs in has a password already. */
   readonly autocomplete = input<string>();
   readonly inputId = input<string>();
+  readonly placeholder = input<string>();
   readonly enterkeyhint = input('next');
   /** The password that has to be typed again. */
   readonly sameAs = input<string | null | undefined>(null);

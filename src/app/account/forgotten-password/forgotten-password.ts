@@ -9,11 +9,10 @@ import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FormToSend } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { STATE_ON_HOLD_KEY } from '../enums';
-import { filled } from '../field-checks';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
 import { PersonField } from '../person-field';
@@ -25,7 +24,7 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, NewPassword, PersonField, ProblemOf, RetailerPicture],
+  imports: [Captcha, FILTERS, FormToSend, FormsModule, NewPassword, PersonField, RetailerPicture],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })
@@ -44,8 +43,6 @@ export class ForgottenPasswordCtrl {
   /** The code is on its way, or here: the form for the new password shows. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
-
-  protected readonly isCode = filled('Reset code');
 
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;

@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
@@ -6,7 +5,7 @@ import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDER_OPTIONS } from '../../account/enums';
-import { filled, isMobilePhone, isPersonalId } from '../../account/field-checks';
+import { filled, isMobilePhone } from '../../account/field-checks';
 import { NewPassword } from '../../account/new-password/new-password';
 import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
@@ -25,7 +24,6 @@ import { task } from '../../frame/task';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
-import { TypedAs } from '../../frame/widgets/typed-as';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import type { LoyaltyClientConfig } from '../types';
@@ -69,7 +67,6 @@ interface Registration {
     ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,
-    TypedAs,
   ],
   templateUrl: './extended-loyalty-club.html',
   styleUrl: './extended-loyalty-club.scss',
@@ -107,10 +104,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected isReading = false;
   private reloadLater?: () => void;
 
-  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
   protected readonly isFirstName = filled('First name');
   protected readonly isLastName = filled('Last name');
-  protected readonly isPersonalId = isPersonalId;
   protected readonly isMobilePhone = isMobilePhone;
   protected readonly isCity = filled('City');
 

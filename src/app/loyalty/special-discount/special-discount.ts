@@ -1,7 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
-import { isPersonalId } from '../../account/field-checks';
+import { PersonField } from '../../account/person-field';
 import { User } from '../../account/user';
 import { USER_ERRORS } from '../../account/enums';
 import { Api } from '../../frame/api/api';
@@ -11,10 +11,9 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { task } from '../../frame/task';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FormToSend } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
-import { TypedAs } from '../../frame/widgets/typed-as';
 
 /** What the back end says of an employee, or why there is none. */
 interface EmployeeDiscountCard {
@@ -31,7 +30,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [Checked, FILTERS, FormToSend, FormsModule, LoadFailed, PageTitle, ProblemOf, TypedAs],
+  imports: [FILTERS, FormToSend, FormsModule, LoadFailed, PageTitle, PersonField],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })
@@ -46,7 +45,6 @@ export class SpecialDiscountCtrl implements OnInit {
   protected userData: EmployeeDiscountCard = {};
   protected personalId = '';
   protected discountClubCardId?: string | number | null;
-  protected readonly isPersonalId = isPersonalId;
 
   constructor() {
     inject(Root).title = 'Employee Discount';

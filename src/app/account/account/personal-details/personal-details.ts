@@ -1,4 +1,3 @@
-import { formatDate } from '@angular/common';
 import { Component, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { Config } from '../../../frame/config/config';
@@ -6,10 +5,10 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
-import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { birthDateOf, dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
+import { all } from '../../field-checks';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { isPhone } from '../../phone-parts';
@@ -33,7 +32,7 @@ export interface Profile {
 /** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
 @Component({
   selector: 'personal-details',
-  imports: [Checked, FormsModule, PasswordEye, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe, TypedAs],
+  imports: [Checked, FormsModule, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './personal-details.html',
   styleUrl: './personal-details.scss',
 })
@@ -54,7 +53,6 @@ export class PersonalDetails implements OnInit {
     { type: PHONE_TYPES.HOME, label: 'Home phone', autocomplete: 'home tel' },
     { type: PHONE_TYPES.WORK, label: 'Work phone', autocomplete: 'work tel' },
   ];
-  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
   protected userSettings!: {
     firstName: string;
     lastName: string;
@@ -71,6 +69,7 @@ export class PersonalDetails implements OnInit {
   private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
 
+  protected readonly isOptional = all();
   protected readonly isPhone = (value: string) => rightOrEmpty(value);
   protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 
