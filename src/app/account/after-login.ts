@@ -73,6 +73,12 @@ export class AfterLogin {
     await quietly(this.state.transition?.promise);
   }
 
+  /** "Back" doesn't lead who has a new password to the login. */
+  forgotPassword(email?: string): void {
+    const params = { email: email || undefined, domain: this.state.params['domain'] };
+    void this.state.go('app.forgottenPassword', params, { inherit: false, location: 'replace' });
+  }
+
   private async lead(leadsTo: LeadsTo): Promise<void> {
     const onHold = localStorage.getItem(STATE_ON_HOLD_KEY);
     if (onHold && !leadsTo.state) leadsTo = this.leadsTo({ loginDialogRetState: onHold });

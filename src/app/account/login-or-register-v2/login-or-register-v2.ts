@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
+import { task } from '../../frame/task';
 import { FormToSend } from '../../frame/widgets/checked';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountDialog } from '../account-dialog';
@@ -42,7 +43,7 @@ const { SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = L
   styleUrl: './login-or-register-v2.scss',
 })
 export class LoginOrRegisterCtrlV2 implements OnInit {
-  private readonly afterLogin = inject(AfterLogin);
+  protected readonly afterLogin = inject(AfterLogin);
   private readonly api = inject(Api);
   private readonly captcha = inject(QvCaptcha);
   private readonly dataLayer = inject(DataLayer);
@@ -75,7 +76,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected completionConsents: Consent[] = [];
   /** Asks whether to log out and give up the form for the missing details. */
   protected toggleCloseConfirmation = false;
-  protected isSending = false;
   private leadsTo: LeadsTo = {};
 
   ngOnInit(): void {
@@ -127,15 +127,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected async logOut(): Promise<void> {
     if (this.session.getUserLoginData()) await this.session.logout();
     await this.urlDialogs.backClose();
-  }
-
-  protected forgotPassword(): void {
-    // "Back" doesn't lead who has a new password to the login.
-    void this.state.go(
-      'app.forgottenPassword',
-      { domain: this.state.params['domain'] },
-      { inherit: false, location: 'replace' },
-    );
   }
 
   protected async login(form: FormToSend): Promise<void> {
@@ -206,7 +197,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   /** Leads back to the form for the missing details where the page was loaded anew over it. */
   private async resume(): Promise<void> {
     const settings = await this.shopper.getUserSettings().catch((): UserSettings => ({}));
-    if (settings.isNeedJoinClub && !this.isSending && !this.completion) {
+    if (settings.isNeedJoinClub && !this.whileSending.isRunning && !this.completion) {
       this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
     }
   }
@@ -244,8 +235,5 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.afterLogin.goOn(this.leadsTo);
   }
 
-  private async whileSending(action: () => Promise<unknown>): Promise<void> {
-    this.isSending = true;
-    await action().finally(() => (this.isSending = false));
-  }
+  protected readonly whileSending = task((action: () => Promise<unknown>) => action());
 }

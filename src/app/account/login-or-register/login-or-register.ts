@@ -1,6 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -66,7 +65,7 @@ const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL, ENTER_REGISTRATION_FORM } = LOGIN_OR_
   styleUrl: './login-or-register.scss',
 })
 export class LoginOrRegisterCtrl implements OnInit {
-  private readonly afterLogin = inject(AfterLogin);
+  protected readonly afterLogin = inject(AfterLogin);
   private readonly captcha = inject(QvCaptcha);
   private readonly dataLayer = inject(DataLayer);
   private readonly destroyRef = inject(DestroyRef);
@@ -75,7 +74,6 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly hubs = inject(HubService);
   private readonly registration = inject(Registration);
   private readonly session = inject(Session);
-  private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly welcome = inject(Welcome);
 
@@ -188,17 +186,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     if (isEmpty && !(byEmail && bySms)) this.views.start(DEFAULT);
     else this.views.restore(entry);
   };
-
-  protected forgotPassword(): void {
-    const { email } = this.user;
-    const { domain } = this.state.params;
-    // "Back" doesn't lead who has a new password to the login.
-    void this.state.go(
-      'app.forgottenPassword',
-      { email: email || undefined, domain },
-      { inherit: false, location: 'replace' },
-    );
-  }
 
   protected async logIn(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
