@@ -7,8 +7,10 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { CreditCardNamePipe } from '../../frame/filters/words';
 import { QvIcon } from '../../frame/icons/icon';
-import { insist } from '../../frame/later';
+import { insistAloud } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
+import { task } from '../../frame/task';
+import { IconButton } from '../../frame/widgets/icon-button';
 import { ORGANIZATION_TYPES } from '../enums';
 import type { CreditCard, PaypalAccount, UserSettings } from '../types';
 import { User } from '../user';
@@ -19,7 +21,7 @@ const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 /** The cards and accounts that the shopper has stored to pay with. */
 @Component({
   selector: 'qv-payment-methods',
-  imports: [CardNumber, CreditCardNamePipe, QvIcon, TranslatePipe],
+  imports: [CardNumber, CreditCardNamePipe, IconButton, QvIcon, TranslatePipe],
   templateUrl: './payment-methods.html',
   styleUrl: './payment-methods.scss',
 })
@@ -30,7 +32,6 @@ export class PaymentMethods {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly users = inject(User);
-  protected isAdding = false;
   /** Cards and accounts on their way out. */
   protected readonly removing = new Set<CreditCard | PaypalAccount>();
   readonly user = input.required<UserSettings>();
@@ -53,14 +54,7 @@ export class PaymentMethods {
     return !!organization?.id && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
   }
 
-  protected async addCreditCard(): Promise<void> {
-    this.isAdding = true;
-    try {
-      await (await this.storedCards()).addCreditCard();
-    } finally {
-      this.isAdding = false;
-    }
-  }
+  protected readonly addCreditCard = task(async () => (await this.storedCards()).addCreditCard());
 
   protected removeCard(card: CreditCard): Promise<void> {
     return this.remove(card, 'Are you sure you want to remove credit card information', async () => {
@@ -95,7 +89,7 @@ export class PaymentMethods {
   }
 
   private async storedCards() {
-    const { StoredCards } = await insist(() => import('../../payments/stored-cards'));
+    const { StoredCards } = await insistAloud(this.injector, () => import('../../payments/stored-cards'));
     return this.injector.get(StoredCards);
   }
 }
