@@ -29,7 +29,7 @@ import { PremiumPage } from './premium-page';
   ],
   providers: [PremiumPage],
   templateUrl: './premium-loyalty-club.html',
-  styleUrl: './premium-loyalty-club.scss',
+  styleUrls: ['./block.scss', './premium-loyalty-club.scss'],
 })
 export class PremiumLoyaltyClubCtrl {
   private readonly params = inject(StateService).params;

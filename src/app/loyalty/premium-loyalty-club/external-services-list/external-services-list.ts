@@ -11,7 +11,7 @@ import { PremiumPage } from '../premium-page';
   selector: 'external-services-list',
   imports: [RetailerTextPipe, TranslatePipe],
   templateUrl: './external-services-list.html',
-  styleUrl: './external-services-list.scss',
+  styleUrls: ['../block.scss', './external-services-list.scss'],
 })
 export class ExternalServicesList {
   protected readonly links = inject(Links);

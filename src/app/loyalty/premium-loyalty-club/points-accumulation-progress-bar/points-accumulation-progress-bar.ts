@@ -11,7 +11,7 @@ import { PremiumPage } from '../premium-page';
   selector: 'points-accumulation-progress-bar',
   imports: [RetailerTextPipe],
   templateUrl: './points-accumulation-progress-bar.html',
-  styleUrl: './points-accumulation-progress-bar.scss',
+  styleUrls: ['../block.scss', './points-accumulation-progress-bar.scss'],
 })
 export class PointsAccumulationProgressBar {
   private readonly config = inject(Config);

@@ -10,7 +10,7 @@ import { PremiumPage } from '../premium-page';
   selector: 'points-to-cash-calculator',
   imports: [RetailerTextPipe],
   templateUrl: './points-to-cash-calculator.html',
-  styleUrl: './points-to-cash-calculator.scss',
+  styleUrls: ['../block.scss', './points-to-cash-calculator.scss'],
 })
 export class PointsToCashCalculator implements OnInit {
   protected readonly page = inject(PremiumPage);
