@@ -15,9 +15,8 @@ import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
-import { CurrencyPipe } from '../../frame/filters/currency';
-import { NamePipe } from '../../frame/filters/name';
-import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
+import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
@@ -40,7 +39,7 @@ interface Entry {
 /** Slides over the screen with all that the shopper may want beside shopping. */
 @Component({
   selector: 'side-menu',
-  imports: [AnchorUISref, CurrencyPipe, IconButton, NamePipe, QvIcon, TranslatePipe, UISref],
+  imports: [AnchorUISref, FILTERS, IconButton, QvIcon, UISref],
   templateUrl: './side-menu.html',
   styleUrl: './side-menu.scss',
   host: { '(window:popstate)': 'close()' },
@@ -128,32 +127,23 @@ export class SideMenu implements AfterViewChecked {
     const settings = retailer?.settings;
     const { isLoggedIn } = this;
     const isObligo = this.user.settings.organization?.organizationType === ORGANIZATION_TYPES.OBLIGO;
+    const hasClub = !!retailer?.loyaltyClubDrivers?.length && !isObligo;
+    const hasDiscount = isLoggedIn && settings?.discountClubActive && !isObligo;
+    const hasCoupons = isLoggedIn && !!settings?.enablePersonalizedCoupons;
+    const hasSmartList = isLoggedIn && !!retailer?.isSmartListDisplayEnabled;
     const all: (Entry | false | undefined)[][] = [
       [
-        !!retailer?.loyaltyClubDrivers?.length &&
-          !isObligo && { label: translate('Loyalty Club'), icon: 'ms-loyalty', ...this.loyalty.landingPage },
-        isLoggedIn &&
-          settings?.discountClubActive &&
-          !isObligo && { label: translate('Employee Discount'), icon: 'ms-badge', state: 'app.specialDiscount' },
-        isLoggedIn &&
-          !!settings?.enablePersonalizedCoupons && {
-            label: translate('My Coupons'),
-            icon: 'qv-icons-coupon-indication',
-            state: 'app.myCoupons',
-            count: this.navigation.numberOfCoupons,
-          },
-        isLoggedIn &&
-          !!retailer?.isSmartListDisplayEnabled && {
-            label: translate('Products I usually purchase'),
-            icon: 'ms-history',
-            state: 'app.smartList',
-          },
-        isLoggedIn && { label: translate('My Shopping Lists'), icon: 'ms-list-alt', state: 'app.myShoppingLists' },
-        isLoggedIn && {
-          label: translate('Previous orders'),
-          icon: 'qv-icons-order-status-received',
-          state: 'app.ordersHistory',
+        hasClub && { label: 'Loyalty Club', icon: 'ms-loyalty', ...this.loyalty.landingPage },
+        hasDiscount && { label: 'Employee Discount', icon: 'ms-badge', state: 'app.specialDiscount' },
+        hasCoupons && {
+          label: 'My Coupons',
+          icon: 'qv-icons-coupon-indication',
+          state: 'app.myCoupons',
+          count: this.navigation.numberOfCoupons,
         },
+        hasSmartList && { label: 'Products I usually purchase', icon: 'ms-history', state: 'app.smartList' },
+        isLoggedIn && { label: 'My Shopping Lists', icon: 'ms-list-alt', state: 'app.myShoppingLists' },
+        isLoggedIn && { label: 'Previous orders', icon: 'qv-icons-order-status-received', state: 'app.ordersHistory' },
       ],
       [
         !!branchAreaName &&
@@ -164,30 +154,26 @@ export class SideMenu implements AfterViewChecked {
             action: this.chooseArea,
           },
         {
-          label: translate((retailer?.branches.length ?? 0) > 1 ? 'menu_stores_info' : 'menu_store_info'),
+          label: (retailer?.branches.length ?? 0) > 1 ? 'menu_stores_info' : 'menu_store_info',
           icon: 'qv-icons-retailer-details',
           state: 'app.retailer.information',
         },
       ],
       [
         !!this.config.retailerLanguages.length && {
-          label: translate('Change language'),
+          label: 'Change language',
           icon: 'qv-change-language',
           action: () => this.showLanguages(true),
         },
-        this.links.showMoreLinks && { label: translate('More links'), icon: 'ms-link', state: 'app.toolbar' },
+        this.links.showMoreLinks && { label: 'More links', icon: 'ms-link', state: 'app.toolbar' },
         !settings?.isHiddenCrmActive && {
-          label: translate('Contact Us'),
+          label: 'Contact Us',
           icon: 'qv-icons-membership-phone',
           state: 'app.retailer.contactUs',
         },
-        {
-          label: translate('Accessibility statement'),
-          icon: 'ms-accessibility-new',
-          state: 'app.accessibilityStatement',
-        },
-        isLoggedIn && { label: translate('Logout'), icon: 'qv-icons-exit', action: this.logout },
-        { label: translate('Sitemap'), icon: 'qv-icons-sitemap', state: 'app.retailer.sitemap' },
+        { label: 'Accessibility statement', icon: 'ms-accessibility-new', state: 'app.accessibilityStatement' },
+        isLoggedIn && { label: 'Logout', icon: 'qv-icons-exit', action: this.logout },
+        { label: 'Sitemap', icon: 'qv-icons-sitemap', state: 'app.retailer.sitemap' },
       ],
     ];
     return all.map(group => group.filter(entry => !!entry)).filter(group => group.length);
