@@ -31,44 +31,6 @@ export type FilterAddressMode = (typeof FILTER_ADDRESS_MODE)[keyof typeof FILTER
 export const DELIVERY_MODE_TOGGLE = { SCHEDULED_DELIVERY_PICKUP: 1, EXPRESS_DELIVERY: 2 } as const;
 export type DeliveryModeToggle = (typeof DELIVERY_MODE_TOGGLE)[keyof typeof DELIVERY_MODE_TOGGLE];
 
-/** Events of the native maps plug-in. */
-export const GOOGLE_MAP_MOBILE_EVENTS = {
-  MAP_READY: 'map_ready',
-  MAP_CLICK: 'map_click',
-  MAP_LONG_CLICK: 'map_long_click',
-  POI_CLICK: 'poi_click',
-  MY_LOCATION_CLICK: 'my_location_click',
-  MY_LOCATION_BUTTON_CLICK: 'my_location_button_click',
-  INDOOR_BUILDING_FOCUSED: 'indoor_building_focused',
-  INDOOR_LEVEL_ACTIVATED: 'indoor_level_activated',
-  CAMERA_MOVE_START: 'camera_move_start',
-  CAMERA_MOVE: 'camera_move',
-  CAMERA_MOVE_END: 'camera_move_end',
-  CAMERA_TARGET_CHANGED: 'camera_target_changed',
-  OVERLAY_CLICK: 'overlay_click',
-  POLYGON_CLICK: 'polygon_click',
-  POLYLINE_CLICK: 'polyline_click',
-  CIRCLE_CLICK: 'circle_click',
-  GROUND_OVERLAY_CLICK: 'groundoverlay_click',
-  INFO_CLICK: 'info_click',
-  INFO_LONG_CLICK: 'info_long_click',
-  INFO_CLOSE: 'info_close',
-  INFO_OPEN: 'info_open',
-  MARKER_CLICK: 'marker_click',
-  MARKER_DRAG: 'marker_drag',
-  MARKER_DRAG_START: 'marker_drag_start',
-  MARKER_DRAG_END: 'marker_drag_end',
-  MAP_DRAG: 'map_drag',
-  MAP_DRAG_START: 'map_drag_start',
-  MAP_DRAG_END: 'map_drag_end',
-  KML_CLICK: 'kml_click',
-  FUSION_TABLE_CLICK: 'fusion_table_click',
-  PANORAMA_READY: 'panorama_ready',
-  PANORAMA_CAMERA_CHANGE: 'panorama_camera_change',
-  PANORAMA_LOCATION_CHANGE: 'panorama_location_change',
-  PANORAMA_CLICK: 'panorama_click',
-} as const;
-
 export const CHOOSE_AREA_MODE = { TYPE_GOOGLE_ADDRESS: 1, TYPE_AREA: 2, CHOOSE_RETAILER: 3 } as const;
 export type ChooseAreaMode = (typeof CHOOSE_AREA_MODE)[keyof typeof CHOOSE_AREA_MODE];
 

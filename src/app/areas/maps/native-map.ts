@@ -1,9 +1,9 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { AddressService } from '../address-service';
-import { GOOGLE_MAP_MOBILE_EVENTS } from '../enums';
 import type { GeocoderResult, LatLng } from '../types';
 import type { GMap, PinMap, PinMapOptions } from './g-map';
+import { GOOGLE_MAP_MOBILE_EVENTS } from './native-map-events';
 import { formatPopupContent } from './popup';
 
 const { MAP_READY, MARKER_CLICK, CAMERA_TARGET_CHANGED, CAMERA_MOVE_END } = GOOGLE_MAP_MOBILE_EVENTS;
