@@ -18,6 +18,9 @@ declare module '../frame/config/types' {
   }
 }
 
+/** Street and city of a shop, as far as they are known. */
+export const branchAddress = ({ location, city }: Branch): string => [location, city].filter(Boolean).join(', ');
+
 /** The driving distance from the shopper to each branch. */
 @Injectable({ providedIn: 'root' })
 export class BranchDistance {
@@ -40,9 +43,10 @@ export class BranchDistance {
   }
 
   /** Nothing when it can't be found. */
-  async getBranchLocation({ lat, lon, location, city }: Branch): Promise<LatLng | undefined> {
+  async getBranchLocation(branch: Branch): Promise<LatLng | undefined> {
+    const { lat, lon } = branch;
     if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
-    const address = [location, city].filter(Boolean).join(', ');
+    const address = branchAddress(branch);
     return address ? quietly(this.mapsUtil.positionByAddress(address)) : undefined;
   }
 

@@ -1,18 +1,16 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { BranchDistance } from '../../areas/branch-distance';
+import { BranchDistance, branchAddress } from '../../areas/branch-distance';
 import type { Branch } from '../../frame/config/types';
-import { TranslatePipe } from '../../frame/filters/translate';
-import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { PageTitle } from '../../frame/widgets/page-title';
-import { branchAddress } from '../information/branch-address';
 
 /** One shop: how to reach it, and when it is open. */
 @Component({
   selector: 'qv-branch',
-  imports: [PageTitle, QvIcon, TranslatePipe, TrustHtmlPipe],
+  imports: [FILTERS, PageTitle, QvIcon],
   templateUrl: './branch.html',
   styleUrl: './branch.scss',
 })

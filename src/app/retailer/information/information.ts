@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { User } from '../../account/user';
-import { BranchDistance } from '../../areas/branch-distance';
+import { BranchDistance, branchAddress } from '../../areas/branch-distance';
 import type { Branch } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -9,7 +9,6 @@ import { Root } from '../../frame/root';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
-import { branchAddress } from './branch-address';
 
 /** The retailer's shops, the nearest first. */
 @Component({
