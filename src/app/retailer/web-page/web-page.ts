@@ -9,7 +9,6 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
   template: '<div class="card markup" dir="auto" [innerHTML]="html | trustHtml"></div>',
   styles: `
     :host {
-      display: block;
       padding: var(--s3);
     }
 
