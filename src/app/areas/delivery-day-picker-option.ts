@@ -1,13 +1,12 @@
 import { Component, input } from '@angular/core';
-import { CurrencyPipe } from '../frame/filters/currency';
+import { FILTERS } from '../frame/filters/filters';
 import { WrittenPipe } from '../frame/filters/dates';
-import { TranslatePipe } from '../frame/filters/translate';
 import type { ShippingOption, SlotDay } from './types';
 
 /** A day in a picker of delivery times, or a way to ship. */
 @Component({
   selector: 'delivery-day-picker-option',
-  imports: [CurrencyPipe, TranslatePipe, WrittenPipe],
+  imports: [FILTERS, WrittenPipe],
   template: `
     @let each = option();
     @if ('day' in each) {

@@ -2,13 +2,12 @@ import { Component, inject, input } from '@angular/core';
 import { Config } from '../frame/config/config';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import type { StateData } from '../frame/routing/screen';
-import { TranslatePipe } from '../frame/filters/translate';
-import { TrustHtmlPipe } from '../frame/filters/trust-html';
+import { FILTERS } from '../frame/filters/filters';
 
 /** A text of the retailer's above a form that asks for consent to it. */
 @Component({
   selector: 'text-dialog',
-  imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
+  imports: [FILTERS, QvDialog],
   template: `
     <qv-dialog [heading]="text().title | translate">
       <div class="markup" dir="auto" [innerHTML]="content | trustHtml"></div>

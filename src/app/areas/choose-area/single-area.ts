@@ -1,7 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { ImagePipe } from '../../frame/filters/image';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
 import type { IndexedArea } from '../types';
 import { AreaNotes } from './area-notes';
 import { AreaType } from './area-type';
@@ -10,7 +9,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 /** The only area there is to choose. */
 @Component({
   selector: 'qv-single-area',
-  imports: [AreaNotes, AreaType, ImagePipe, TranslatePipe],
+  imports: [AreaNotes, AreaType, FILTERS],
   template: `
     @let area = this.area();
     @if (isMultiRetailer && (area.branch.logoUrl || area.retailer.logoUrl); as logo) {

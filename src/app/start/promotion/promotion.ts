@@ -2,14 +2,13 @@ import { Component, inject, input } from '@angular/core';
 import type { Promotion } from '../../frame/config/types';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { NamePipe } from '../../frame/filters/name';
-import { TranslatePipe } from '../../frame/filters/translate';
+import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 
 /** What an invitation brings. */
 @Component({
   selector: 'promotion-dialog',
-  imports: [NamePipe, QvDialog, QvIcon, TranslatePipe],
+  imports: [FILTERS, QvDialog, QvIcon],
   template: `
     <qv-dialog [heading]="'Congratulations' | translate: '!'" [close]="null">
       <div class="empty">

@@ -2,14 +2,12 @@ import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { ImagePipe } from '../../frame/filters/image';
-import { TranslatePipe } from '../../frame/filters/translate';
-import { TrustHtmlPipe } from '../../frame/filters/trust-html';
+import { FILTERS } from '../../frame/filters/filters';
 
 /** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
 @Component({
   selector: 'site-notice',
-  imports: [ImagePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
+  imports: [FILTERS, QvDialog],
   template: `
     <qv-dialog [close]="null">
       <div [class.page]="!ok()">

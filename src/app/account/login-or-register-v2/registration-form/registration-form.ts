@@ -1,7 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { TranslatePipe } from '../../../frame/filters/translate';
-import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
+import { FILTERS } from '../../../frame/filters/filters';
 import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
 import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
@@ -15,18 +14,7 @@ import type { Wording } from '../unified-auth';
 /** Takes the details that the club wants, all of them or those that are missing. */
 @Component({
   selector: 'qv-registration-form',
-  imports: [
-    Captcha,
-    Checked,
-    ConfirmPassword,
-    FormToSend,
-    FormsModule,
-    PasswordEye,
-    ProblemOf,
-    TranslatePipe,
-    TrustHtmlPipe,
-    TypedAs,
-  ],
+  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, FormToSend, PasswordEye, ProblemOf, TypedAs],
   templateUrl: './registration-form.html',
 })
 export class RegistrationForm {
