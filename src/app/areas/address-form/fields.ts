@@ -132,16 +132,4 @@ export const ORDERS = {
 } satisfies Record<string, FieldKey[]>;
 
 /** Translation keys of a building's entrances; the first is none. */
-export const HOUSE_ENTRIES = [
-  'HOUSE_ENTRY_NONE',
-  'HOUSE_ENTRY_A',
-  'HOUSE_ENTRY_B',
-  'HOUSE_ENTRY_C',
-  'HOUSE_ENTRY_D',
-  'HOUSE_ENTRY_E',
-  'HOUSE_ENTRY_F',
-  'HOUSE_ENTRY_G',
-  'HOUSE_ENTRY_H',
-  'HOUSE_ENTRY_I',
-  'HOUSE_ENTRY_J',
-] as const;
+export const HOUSE_ENTRIES = ['NONE', ...'ABCDEFGHIJ'].map(entry => `HOUSE_ENTRY_${entry}`);
