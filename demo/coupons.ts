@@ -2,6 +2,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { UserCoupon } from '../src/app/loyalty/types.ts';
 import { loggedIn } from './account.ts';
 import { type Cart, cartsOf, priceCart } from './cart.ts';
+import type { PlacedOrder } from './data/orders.ts';
 import { type Offer, couponKinds } from './data/specials.ts';
 import { type Routes, flag, ids, maybe, record, text } from './forms.ts';
 import { filters, matches } from './search.ts';
@@ -88,6 +89,12 @@ export function pointsOf(state: State, uid: number): number {
   const clipped = state.coupons.filter(({ coupon }) => isIn(carts, coupon!.id));
   return clipped.reduce((left, { points: price = 0 }) => left - price, points);
 }
+
+/** What the coupons of an order have cost. */
+export const couponPoints = ({ coupons }: State, { lines = [] }: Pick<PlacedOrder, 'lines'>): number =>
+  coupons
+    .filter(({ coupon }) => lines.some(({ productId }) => productId === coupon!.productId))
+    .reduce((sum, { points = 0 }) => sum + points, 0);
 
 const isIn = (carts: Cart[], id: number): boolean =>
   carts.some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));

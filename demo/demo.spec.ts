@@ -151,6 +151,23 @@ describe('the stand-in back end', () => {
     }
   });
 
+  test('who spends enough pays less for the gift', async () => {
+    const named = (name: string) => productNamed(demo.state.products, name).id;
+    const [nappies, bear] = ['Nappies, size 5, 11–18 kg', 'Teddy bear'].map(named);
+    for (const [bought, bears, gift] of [
+      [1, 1, 0],
+      [2, 1, 50],
+      [2, 2, 50],
+    ]) {
+      const lines = [
+        { retailerProductId: bear, quantity: bears },
+        { retailerProductId: nappies, quantity: bought },
+      ];
+      const answer = await demo.server.inject({ method: 'POST', url: address(`${branch}/carts`), payload: { lines } });
+      assert.equal(answer.json().cart.lines[0].totalGifts, gift);
+    }
+  });
+
   test('fails and waits where a test wants it to', async () => {
     const ask = () => demo.server.inject(address('/v2/retailers/1/tree'));
     demo.fail('/tree', 503, { error: 'Closed' });

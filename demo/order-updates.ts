@@ -11,6 +11,7 @@ import {
   slotOf,
   takeSlot,
 } from './checkout.ts';
+import { couponPoints } from './coupons.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import type { Shopper } from './data/users.ts';
 import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
@@ -60,12 +61,14 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
     takeSlot(state, order, slot);
   }
   const { totalAmount = 0 } = order;
+  const pointsBefore = couponPoints(state, order);
   // Only a new division of the whole order names them.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
   Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
   const more = order.totalAmount! - totalAmount;
   chargeCredit(shopper, order, more);
+  shopper.points = (shopper.points ?? 0) + pointsBefore - couponPoints(state, order);
   const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
   chargeMain(order, (payments ?? []) as OrderPayment[], { rest: body.creditCardReminder, more });
   state.carts.delete(newCartId);

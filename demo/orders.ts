@@ -1,6 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
 import { POINTS, chargeCredit } from './checkout.ts';
+import { couponPoints } from './coupons.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, ids, int, record, text } from './forms.ts';
 import { returnPoints } from './loyalty.ts';
@@ -68,6 +69,7 @@ export function orderRoutes(api: Routes, state: State): void {
       const shopper = state.shoppers.find(({ id }) => id === order.userId)!;
       const byPoints = order.paymentData?.secondaryPayments?.find(part => part.paymentMethodId === POINTS);
       returnPoints(shopper, byPoints?.initialAmount);
+      shopper.points = (shopper.points ?? 0) + couponPoints(state, order);
       chargeCredit(shopper, order, -order.totalAmount!);
       return {};
     },

@@ -49,12 +49,27 @@ function discount(offer: Offer, lines: Wanted[]): number {
   );
 }
 
+/** What a gift costs less: a piece of it for each time that the shopper has spent enough. */
+function giftDiscount({ products, reward }: Offer, lines: Wanted[], { product, quantity }: Wanted): number {
+  const pieces = Math.min(quantity, Math.floor(spentOn(products, lines) / reward.buy));
+  return cents(pieces * (product.branch.regularPrice! - reward.gift.total));
+}
+
+const taken = (products: Product[], lines: Wanted[]) =>
+  lines.filter(({ isCase, product }) => !isCase && products.includes(product));
+const spentOn = (products: Product[], lines: Wanted[]) =>
+  taken(products, lines).reduce((sum, line) => sum + fullPrice(line), 0);
+
 /** The promotions of a cart on one day, each line in one of them at most. */
 export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
   const granted = new Map<Wanted, { offer: Offer; discount: number }>();
   const isOn = ({ special }: Offer) => new Date(special.startDate) <= day && day < new Date(special.endDate);
   for (const offer of offers.filter(isOn)) {
-    const taking = lines.filter(line => !line.isCase && !granted.has(line) && offer.products.includes(line.product));
+    for (const gift of taken(offer.gifts, lines)) {
+      const discount = giftDiscount(offer, lines, gift);
+      if (discount) granted.set(gift, { offer, discount });
+    }
+    const taking = taken(offer.products, lines).filter(line => !granted.has(line));
     const whole = cents(discount(offer, taking));
     if (!whole) continue;
     const price = taking.reduce((sum, line) => sum + fullPrice(line), 0);
@@ -98,9 +113,9 @@ export function giftsOf(
 /** How far the cart is towards each special that it has products of, and towards its coupons. */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
   const reminder = ({ special, reward, products, gifts, coupon }: Offer): [number, SpecialReminder][] => {
-    const taking = lines.filter(line => !line.isCase && products.includes(line.product));
+    const taking = taken(products, lines);
     if (!coupon && (!taking.length || reward.buy === 1)) return [];
-    const bought = taking.reduce((sum, line) => sum + (reward.amount ? fullPrice(line) : line.quantity), 0);
+    const bought = reward.amount ? spentOn(products, lines) : taking.reduce((sum, line) => sum + line.quantity, 0);
     const whole = wholeOf(reward);
     const missing = whole - (bought % whole);
     const remaining = bought && missing === whole ? 0 : cents(missing);
