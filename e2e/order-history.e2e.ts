@@ -8,7 +8,8 @@ const ordersOf = ({ state }: Demo) => state.orders.filter(({ userId }) => userId
 const entry = (page: Page, id: number) => page.getByRole('listitem').filter({ hasText: `Order ${id}` });
 
 test('an open order is found, looked at and cancelled, of which the list knows', async ({ page, demo }) => {
-  const { id } = ordersOf(demo).at(-1)!;
+  const { id, paymentData } = ordersOf(demo).at(-1)!;
+  paymentData!.secondaryPayments = [{ paymentMethodId: 34, initialAmount: 20 }];
   await page.goto('/orders-history');
   await expect(entry(page, id)).toContainText('New order');
   await expect(entry(page, id).getByRole('link', { name: 'Add to cart' })).toBeHidden();
@@ -21,6 +22,7 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(page.getByRole('main')).toContainText('Total (estimated)');
   await page.getByRole('button', { name: 'Cancel order' }).dblclick();
   const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('BUYME₪20.00');
   demo.fail('/_cancel', 500);
   await dialog.getByRole('button', { name: 'Cancel Order' }).click();
   await page.getByRole('alertdialog').getByRole('button').last().click();

@@ -18,14 +18,20 @@ it.each([
     totalAmount: 84,
     deliveryFee: 20,
     totalTax: 10,
+    paymentData: {
+      mainPayment: { paymentMethodId: 2, lastFourDigits: '7788' },
+      secondaryPayments: [{ paymentMethodId: 10, initialAmount: 30 }],
+    },
   });
   expect([summary.day, summary.time]).toEqual([day, time]);
-  expect(summary.columns[0].map(({ text, value }) => `${text}: ${value}`)).toEqual([
+  expect(summary.columns.flat().map(({ text, value }) => `${text}: ${value}`)).toEqual([
     'Items: 3',
     'Subtotal: 50.00',
     'Delivery fee: 20.00',
     'Service fee: 4.00',
     'Tax: 10.00',
     'Total (estimated): 84.00',
+    'Credit Card: ****7788',
+    'Tav Plus: 30.00',
   ]);
 });

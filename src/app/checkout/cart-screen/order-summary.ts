@@ -1,4 +1,5 @@
 import { weekday, written } from '../../frame/filters/dates';
+import { partPayments } from '../../orders/part-payments';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
 
@@ -42,7 +43,10 @@ export function orderSummary(order: Order): OrderSummary {
         money('Tax', totalTax),
         { ...money('Total (estimated)', totalAmount), isTotal: true, withoutValue: false },
       ],
-      lastFourDigits ? [{ text: 'Credit Card', value: `****${lastFourDigits}` }] : [],
+      [
+        ...(lastFourDigits ? [{ text: 'Credit Card', value: `****${lastFourDigits}` }] : []),
+        ...partPayments(order).map(({ text, amount }) => money(text, amount)),
+      ],
     ],
   };
 }

@@ -9,6 +9,7 @@ import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { expectedTotal } from '../amounts';
 import { CartSwap } from '../edit/cart-swap';
+import { partPayments } from '../part-payments';
 import { isDelivered, slotText } from '../slot-text';
 import type { Order } from '../types';
 
@@ -32,6 +33,7 @@ export class CancelOrder {
   readonly cancel = input.required<() => Promise<void>>();
   protected orderCancelled = false;
   protected readonly slotText = slotText;
+  protected readonly parts = partPayments;
   protected readonly total = expectedTotal;
 
   protected readonly cancelOrder = task(async () => {

@@ -4,6 +4,7 @@ import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
 import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../../amounts';
+import { partPayments } from '../../part-payments';
 import type { Order } from '../../types';
 
 export interface PaymentRow {
@@ -43,7 +44,7 @@ function sumRows(order: Order): PaymentRow[] {
 
 /** Who was charged with it. */
 function chargeRows(order: Order): PaymentRow[] {
-  const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment, secondaryPayments } = order.paymentData ?? {};
+  const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment } = order.paymentData ?? {};
   const isCharged = order.amountCharged || order.overallCharged;
   const ebt = ebtCharges(order);
   const isReceived = isBeingReceived(order);
@@ -65,9 +66,7 @@ function chargeRows(order: Order): PaymentRow[] {
   ];
   return [
     ...rows.filter(([, , isShown]) => isShown).map(([label, value = '']) => translated({ label, value })),
-    ...(secondaryPayments ?? []).map(({ paymentMethodId, amountCharged, initialAmount }) =>
-      translated({ label: paymentMethod(paymentMethodId) ?? '', value: currency(amountCharged ?? initialAmount) }),
-    ),
+    ...partPayments(order).map(({ text, amount }) => translated({ label: text, value: currency(amount) })),
   ];
 }
 
