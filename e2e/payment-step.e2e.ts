@@ -128,7 +128,7 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await type(amount, '48,91');
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeDisabled();
   await paste(amount, '₪20.00');
-  await dialog.getByRole('button', { name: 'Redeem' }).click();
+  await amount.press('Enter');
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
 
   const cards = page.locator('gift-cards');
@@ -269,12 +269,19 @@ test.describe('where there is more than cards', () => {
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
-    const addVoucher = async (number: string) => {
-      await page.getByRole('button', { name: 'Add voucher' }).click();
-      await type(page.getByLabel('Please enter your voucher number'), number);
+    const number = page.getByLabel('Please enter your voucher number');
+    const typeVoucher = async (digits: string) => {
+      await type(number, digits);
       await page.getByRole('button', { name: 'Confirm' }).click();
     };
-    await addVoucher('55550004');
+    const addVoucher = async (digits: string) => {
+      await page.getByRole('button', { name: 'Add voucher' }).click();
+      await typeVoucher(digits);
+    };
+    await addVoucher('55550002');
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect(number).toHaveValue('55550002');
+    await typeVoucher('55550004');
     await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await addVoucher('55556666');

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
@@ -6,7 +6,7 @@ import { TranslatePipe, translate } from '../frame/filters/translate';
 import { Checked, FormToSend, ProblemOf } from '../frame/widgets/checked';
 import { TypedAs } from '../frame/widgets/typed-as';
 
-/** Takes a voucher's number. Closes with its balance, with `{ error }` when that can't be had, or with nothing. */
+/** Takes a voucher's number. Closes with its balance, with `{ error, typed }` when that can't be had, or with nothing. */
 @Component({
   selector: 'qv-inner-payment-dialog',
   imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe, TypedAs],
@@ -45,7 +45,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
   `,
   styles: 'p { margin-block-start: var(--s3); }',
 })
-export class InnerPaymentDialog {
+export class InnerPaymentDialog implements OnInit {
   protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
   protected cardNum = '';
@@ -53,10 +53,16 @@ export class InnerPaymentDialog {
     cardNum ? undefined : translate('Please enter your voucher number');
   /** Asks for a voucher's balance by its number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
+  /** What the shopper typed the last time. */
+  readonly typed = input('');
+
+  ngOnInit(): void {
+    this.cardNum = this.typed();
+  }
 
   protected async getCardDetails(): Promise<void> {
     this.inProgress = true;
-    const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error }));
+    const balance = await this.getGiftCardBalance()(this.cardNum).catch(error => ({ error, typed: this.cardNum }));
     this.dialog.hide(balance);
   }
 }

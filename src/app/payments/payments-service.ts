@@ -12,7 +12,7 @@ import { isOrderedOnPage } from './offered-methods';
 import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
 import { showPaymentErrorDialog } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
-import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish } from './types';
+import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish, VoucherAnswer } from './types';
 import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
@@ -55,12 +55,15 @@ export class PaymentsService {
     return this.addCard(FINITI, options);
   }
 
-  /** Asks for a voucher's number. Answers its balance, `{ error }` when that can't be had, or nothing. */
-  async addGiftCard(methodId: PaymentMethodId): Promise<(GiftCardBalance & { error?: unknown }) | undefined> {
+  /**
+   * Asks for a voucher's number, which may have been typed before. Answers its balance, `{ error, typed }` when that can't
+   * be had, or nothing.
+   */
+  async addGiftCard(methodId: PaymentMethodId, typed = ''): Promise<VoucherAnswer | undefined> {
     const load = () => import('./inner-payment-dialog').then(m => m.InnerPaymentDialog);
     const getGiftCardBalance = (cardNum: string) => this.getGiftCardBalance(methodId, cardNum);
-    const answer = this.design.dialog({ load, inputs: { getGiftCardBalance }, focusOnOpen: false });
-    return answer.catch(closed) as Promise<GiftCardBalance | undefined>;
+    const answer = this.design.dialog({ load, inputs: { getGiftCardBalance, typed }, focusOnOpen: false });
+    return answer.catch(closed) as Promise<VoucherAnswer | undefined>;
   }
 
   /** Fails with "canceled" when the shopper closes the page, and with what the page says went wrong. */

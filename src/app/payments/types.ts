@@ -65,6 +65,12 @@ export interface GiftCardBalance {
   lastFourDigits?: string;
 }
 
+/** Of a voucher that was asked about: what is on it, or why that isn't known and what the shopper typed. */
+export interface VoucherAnswer extends GiftCardBalance {
+  error?: unknown;
+  typed?: string;
+}
+
 /** What is on an EBT card: food stamps and cash benefits. */
 export interface EbtBalance {
   fsBalance?: number;

@@ -3,7 +3,7 @@ import type { RequestError } from '../frame/api/types';
 import type { Bill } from './bill';
 import { leftToPay } from './cashback';
 import { type PaymentMethodId, type PaymentMethodName, traitsOf } from './methods';
-import type { PaymentDetails } from './types';
+import type { PaymentDetails, VoucherAnswer } from './types';
 
 /** It pays a part of the order, and a card the rest. */
 export const isVoucher = (method?: PaymentMethodId | PaymentMethodName): boolean => !!traitsOf(method).isVoucher;
@@ -13,7 +13,7 @@ export const voucherLimit = (details: PaymentDetails, bill: Bill): number =>
   roundCurrency(Math.min(details.tavPlusCard?.balance ?? 0, leftToPay(details, bill)));
 
 /** What the shopper is told of a voucher that can't be used; nothing for a good one. */
-export function voucherFault(voucher: { balance?: number; token?: string; error?: unknown }) {
+export function voucherFault(voucher: VoucherAnswer) {
   const failure = voucher.error as Partial<RequestError> | undefined;
   if (failure?.statusCode === 403 && failure.response?.error === 'userIsBlocked') {
     return {

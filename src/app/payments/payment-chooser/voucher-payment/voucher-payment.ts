@@ -15,7 +15,7 @@ import { AmountField } from '../../fields/amount-field';
 import { leftToPay } from '../../cashback';
 import { PAYMENT_METHODS } from '../../methods';
 import { PaymentsService } from '../../payments-service';
-import type { GiftCardBalance, PaymentDetails } from '../../types';
+import type { PaymentDetails, VoucherAnswer } from '../../types';
 import type { ValidationResult } from '../../../checkout/types';
 import { Missing } from '../missing';
 import { voucherFault, voucherLimit } from '../../voucher';
@@ -95,23 +95,26 @@ export class VoucherPayment {
     return Math.max(0, roundCurrency(left - Math.max(0, this.details().tavPlusCard?.amount ?? 0)));
   }
 
-  protected readonly addTavPlusCard = task(async () => {
+  protected readonly addTavPlusCard = task(() => this.askForVoucher());
+
+  private async askForVoucher(typed?: string): Promise<void> {
     const voucher = await this.payments
-      .addGiftCard(PAYMENT_METHODS.ID_BY_NAME[this.details().paymentMethod!])
-      .catch((error: unknown): GiftCardBalance & { error?: unknown } => ({ error }));
+      .addGiftCard(PAYMENT_METHODS.ID_BY_NAME[this.details().paymentMethod!], typed)
+      .catch((error: unknown): VoucherAnswer => ({ error }));
     if (!voucher) return;
     const fault = voucherFault(voucher);
     if (fault) {
-      const { text, ...message } = fault;
+      const { text, title, buttonText: ok } = fault;
       // Isolated, the number keeps its order within Hebrew.
       const help = this.phone && `${translate('Customer service', ':')} \u2068${this.phone}\u2069`;
-      return this.design.alert({ ...message, content: help ? [text, help] : text });
+      const isPressed = await this.design.ask({ title, ok, content: help ? [text, help] : text });
+      return isPressed && ok === 'TRY AGAIN' ? this.askForVoucher(voucher.typed) : undefined;
     }
     const details = this.details();
     const { balance, token, lastFourDigits } = voucher;
     details.tavPlusCard = { balance, token, lastFourDigits };
     details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
-  });
+  }
 
   protected remove(): void {
     moveUp();
