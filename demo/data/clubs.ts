@@ -18,11 +18,21 @@ const club = (
   clientConfig: { addBarcodeOnLoyaltyMobile: true, ...clientConfig },
   ...rest,
 });
+/** The main club where points are no money, but the price of some coupons: the home screen says so. */
+const withOrder = structuredClone(driver);
+const points = withOrder.clientConfig!.loyaltyClubs![CLUB];
+// The cheapest of them.
+points.minPointsNum = 60;
+for (const kind of [1, 2, 4]) {
+  const text = { en: 'They pay for some of your coupons', he: 'אפשר לשלם בהן על חלק מהקופונים' };
+  points.loyaltyPages!.homepage!.userType![kind]!.subTitle = { text };
+}
+
 const picture = (name: string) => ({ loyaltyClubPicture: `${PICTURES}/scenes/${name}.jpg` });
 
 /** A club for each way of joining one: with the next order, at once, by a card, on the provider's page, by a credit card. */
 export const clubs = {
-  withOrder: driver,
+  withOrder,
   atOnce: club(12, 8, 'Green Basket Family', {
     promotionSentence: 'For households of three and more',
     banners: picture('breakfast'),
