@@ -94,9 +94,47 @@ test('a card that was added while the network went away isn’t given a second t
   await fillCard(provider);
   const lost = page.getByRole('alertdialog');
   await expect(lost).toContainText('No Internet connection');
-  demo.fail('/users/501', 200);
   await lost.getByRole('button', { name: 'Retry' }).click();
+  await expect(lost).toContainText('No Internet connection');
+  await lost.getByRole('button', { name: 'Cancel' }).click();
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await retry.click();
+  await expect(retry).toBeVisible();
+  demo.fail('/users/501', 200);
+  await retry.click();
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
+  await expect(retry).toBeHidden();
+});
+
+test('a promo code that was only typed is added before the shopper goes on', async ({ page, demo }) => {
+  dana(demo).creditCards = [visa];
+  await toPayment(page, demo);
+  await type(page.getByLabel('CVV', { exact: true }), '123');
+  const code = page.getByLabel('Promo code');
+  await type(code, 'fiend');
+  await next(page).click();
+  await expect(page.getByText("We don't know this promo code")).toBeInViewport();
+  await expect(code).toBeFocused();
+  await expect(page).toHaveURL(/payment$/);
+
+  await type(code, 'friend');
+  await next(page).click();
+  await expect(page).toHaveURL(/summary$/);
+  const sent = page.waitForRequest(/_checkout\b/);
+  await page.getByRole('button', { name: 'Place order' }).click();
+  expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
+});
+
+test('a promo code that isn’t taken keeps nobody who has read so', async ({ page, demo }) => {
+  dana(demo).creditCards = [visa];
+  await toPayment(page, demo);
+  await type(page.getByLabel('CVV', { exact: true }), '123');
+  await type(page.getByLabel('Promo code'), 'fiend');
+  demo.fail('/promotions/_query', 500);
+  await next(page).click();
+  await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+  await next(page).click();
+  await expect(page).toHaveURL(/summary$/);
 });
 
 /** Rice for 149 and its delivery for 19.90 */
@@ -136,6 +174,8 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await expect(cards).toContainText('₪20.00');
   await cards.getByRole('button', { name: 'Remove card' }).first().click();
   await expect(cards).not.toContainText('₪20.00');
+  const left = page.locator('step-frame footer').getByRole('status');
+  await expect(left).toHaveText('Balance to be paid ₪48.90');
 
   expect(await order(page, demo)).toMatchObject({
     mainPayment: { paymentMethodId: 2, initialAmount: 48.9 },

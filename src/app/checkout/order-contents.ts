@@ -3,6 +3,7 @@ import { Cart } from '../cart/cart';
 import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
 import { FILTERS } from '../frame/filters/filters';
+import { Orders } from '../orders/orders';
 import { PRODUCT_FILTERS } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
@@ -84,12 +85,16 @@ import { SummaryRows } from './summary/summary-rows';
 })
 export class OrderContents {
   protected readonly cart = inject(Cart);
+  private readonly orders = inject(Orders);
   private readonly sums = inject(OrderSums);
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly priceOf = shownPrice;
 
   protected get rows(): Row[] {
-    return beyondLinesRows(this.sums.all, this.cart.getLines());
+    const { all } = this.sums;
+    // The change of a placed order is paid for itself, whatever was chosen for another one before.
+    const payment = this.orders.orderInEdit ? undefined : all.payment;
+    return beyondLinesRows({ ...all, payment }, this.cart.getLines());
   }
 }

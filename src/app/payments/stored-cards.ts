@@ -23,6 +23,12 @@ export class StoredCards {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly user = inject(User);
+  private hasGivenUp = false;
+
+  /** The shopper's record doesn't show yet what was done on a payment page: it couldn't be read since. */
+  get isBehind(): boolean {
+    return this.hasGivenUp && !!this.user.unread;
+  }
 
   /** Answers the shopper's record as it is once the card page has closed, with or without a new card. */
   async addCreditCard(address?: Address): Promise<UserSettings> {
@@ -42,11 +48,14 @@ export class StoredCards {
 
   /** What was done on a payment page seems to have failed until it is read, and would be done twice: an outage isn't the end. */
   async readAgain(): Promise<UserSettings> {
+    this.hasGivenUp = false;
     await wait(UNTIL_KNOWN_MS);
     for (;;) {
       const settings = await this.user.getUserSettings(true, { ownLoading: true });
       const { unread } = this.user;
-      if (!unread || !isOutage(unread) || !(await offerRetry(this.design, unread))) return settings;
+      if (unread && isOutage(unread) && (await offerRetry(this.design, unread))) continue;
+      this.hasGivenUp = !!unread;
+      return settings;
     }
   }
 

@@ -34,7 +34,7 @@ import { OrderPreparation } from '../submission/order-preparation';
 import { OrderSubmission } from '../submission/order-submission';
 import { submitText } from '../submit-button';
 import { OrderSums } from '../summary/order-sums';
-import { toPay } from '../summary/rows';
+import { leftToPay, toPay } from '../summary/rows';
 import { hasTime } from '../times/slots';
 import { CheckoutDelivery } from './delivery';
 import { CheckoutSteps } from './steps';
@@ -184,9 +184,14 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.root.isWide && !this.draft.isPickAndGo;
   }
 
-  /** What is to be paid, once the shop has scanned what that is for. */
+  /** What is left to pay, once the shop has scanned what that is for. */
   protected get total(): number | undefined {
-    return this.draft.isPickAndGo ? undefined : toPay(this.sums.all);
+    return this.draft.isPickAndGo ? undefined : leftToPay(this.sums.all);
+  }
+
+  /** Gift cards and the like pay a part of it. */
+  protected get totalText(): string {
+    return this.total === toPay(this.sums.all) ? 'Total' : 'Balance to be paid';
   }
 
   /** The back end has yet to price a line, such as the fee of the slot that was just chosen. */

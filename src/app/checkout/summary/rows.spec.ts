@@ -3,7 +3,7 @@ import type { CartLine, CartTotals } from '../../cart/types';
 import { billOf } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
-import { type Sums, beyondLinesRows, paymentRows, toPay } from './rows';
+import { type Sums, beyondLinesRows, leftToPay, paymentRows, toPay } from './rows';
 
 /** What an EBT card may pay of weighed goods for 20. */
 const part = {
@@ -54,11 +54,14 @@ it.each<[string, Sums, total: number, shares: string[]]>([
 it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   ['prices that hold the tax', 53, byCard, []],
   ['a tax on top, which the fee holds already', 50, byCard, ['3.00']],
-  ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00']],
+  ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
-])('the lines of the cart add up to what is paid, with %s', (_, goods, payment, rows) => {
+  ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],
+])('the lines of the cart add up to what is left to pay, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
-  expect(beyondLinesRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''))).toEqual(rows);
+  const amounts = beyondLinesRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
+  expect(amounts).toEqual(rows);
+  expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });

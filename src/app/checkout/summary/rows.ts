@@ -62,6 +62,15 @@ const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[
 const pointsOf = (sums: Sums): number =>
   paymentsOf(sums).find(({ methodId }) => methodId === IDS.LOYALTY_POINTS)?.amount ?? 0;
 
+/** What gift cards, a voucher or an EBT card pay of it. */
+const partsOf = (sums: Sums): OrderPayment[] =>
+  paymentsOf(sums).filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
+
+function partName({ methodId, typeId }: OrderPayment): string {
+  if (methodId !== IDS.EBT) return paymentMethod(methodId) ?? '';
+  return typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash';
+}
+
 /** What the order costs, and what is taken off. */
 export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const { total, ebt, isDelivery } = sums;
@@ -91,7 +100,8 @@ export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
   const shown = lines.reduce((sum, line) => sum + shownPrice(line), 0) - total.multiPassGift;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
-  return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums)]);
+  const parts = partsOf(sums).map((part): Entry => [true, partName(part), `-${currency(part.amount!)}`]);
+  return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums), ...parts]);
 }
 
 /** What the way to pay adds, or takes off. */
@@ -106,9 +116,13 @@ function paymentEntries(sums: Sums): Entry[] {
   ];
 }
 
-/** What is left to pay with money. */
+/** What is to be paid with money, cards and vouchers. */
 export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - pointsOf(sums));
 
+/** What of that the others leave to the main way to pay. */
+export const leftToPay = (sums: Sums): number => restOf(paymentsOf(sums), sums.bill);
+
+/** Savings hold their tax, as the total above them does; the cart tells them in the prices that the shop shows. */
 export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
   const saving = (icon: string): Partial<Row> => ({ kind: 'saving', icon });
@@ -137,10 +151,10 @@ export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isC
 
 /** Who pays what of that. */
 export function paymentRows(sums: Sums): Row[] {
-  const { payment, bill } = sums;
+  const { payment } = sums;
   const payments = paymentsOf(sums);
   if (!payments.length) return [];
-  const rest = restOf(payments, bill);
+  const rest = leftToPay(sums);
   if (payment!.paymentMethod === NAMES.EBT) {
     const byEbt = (type: OrderPayment['typeId']) => payments.find(({ typeId }) => typeId === type)?.amount ?? 0;
     return toRows([
@@ -150,11 +164,7 @@ export function paymentRows(sums: Sums): Row[] {
     ]);
   }
   const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment!.paymentMethod!;
-  const parts = payments.filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
-  return toRows([
-    [true, main, rest],
-    ...parts.map(({ methodId, amount }): Entry => [true, paymentMethod(methodId) ?? '', amount!]),
-  ]);
+  return toRows([[true, main, rest], ...partsOf(sums).map((part): Entry => [true, partName(part), part.amount!])]);
 }
 
 /** The chosen way to pay, and the card that pays what EBT or a voucher doesn't. */

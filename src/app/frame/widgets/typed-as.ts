@@ -31,8 +31,10 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
   readonly typedAs = input.required<keyof typeof READERS>();
 
   ngOnInit(): void {
-    if (!['digits', 'dashed'].includes(this.typedAs())) return;
-    this.setProperty('inputMode', 'numeric');
+    const typedAs = this.typedAs();
+    if (typedAs !== 'digits' && typedAs !== 'dashed') return;
+    // An iPhone's keys for numbers have no dash.
+    if (typedAs === 'digits') this.setProperty('inputMode', 'numeric');
     // Codes and the numbers of cards are nothing for a browser to remember.
     this.setProperty('autocomplete', 'off');
   }

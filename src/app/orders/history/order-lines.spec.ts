@@ -27,11 +27,13 @@ it('lists a wish once, right before what the shop took for it, and leaves advert
     line(5, { type: 6 }),
     line(6, { index: 8, status: 3 }),
     line(7, { isPseudo: true, categoryName: 'Plants', index: 1 }),
+    line(8, { type: 3, categoryName: undefined }),
   ];
   const groups = groupLines(lines).map(({ name, lines }) => [name, ...lines.map(({ id }) => id)]);
   expect(groups).toEqual([
     ['Dairy', 6, 1],
     ['Plants', 2, 3, 4, 7],
+    ['Coupons', 8],
   ]);
   expect(countItems(lines)).toBe(3);
 });

@@ -2,6 +2,7 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import type { CartLine } from '../../cart/types';
 import type { SoldBy } from '../../product/product';
 import { name } from '../../frame/filters/name';
+import { translate } from '../../frame/filters/translate';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import { markStock } from '../../cart/stock';
 import { LINE_STATUS } from '../enums';
@@ -16,7 +17,7 @@ export interface LineGroup {
   lines: ListedLine[];
 }
 
-const { MARKETING, PRODUCT } = CART_LINE_TYPES;
+const { COUPON, MARKETING, PRODUCT } = CART_LINE_TYPES;
 
 /** A product that came into the order when it was edited. */
 export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, substituteId }: OrderLine): boolean =>
@@ -30,7 +31,8 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
   const groups = new Map<string, { line: ListedLine; index: number }[]>();
   for (const line of shown) {
     if (replaced.has(line.id)) continue;
-    const { categoryName = '', index = 0 } = line;
+    const { index = 0, type } = line;
+    const categoryName = line.categoryName || (type === COUPON ? translate('Coupons') : '');
     const group = groups.get(categoryName) ?? [];
     groups.set(categoryName, group);
     const text = line.substituteId && texts.get(line.substituteId);

@@ -33,5 +33,23 @@ export function chooseStored(details: PaymentDetails, user: UserSettings): void 
   details.ebtCard = user.ebtCards?.[0];
   const accounts = chargeableAccounts(user, details.paypalPayerId);
   const isPrevious = ({ id }: PaypalAccount) => id === details.paypalAccount?.id;
-  details.paypalAccount = accounts.find(isPrevious) ?? accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
+  const hasConsented = ({ payerId }: PaypalAccount) => !!payerId && payerId === details.paypalPayerId;
+  details.paypalAccount =
+    accounts.find(isPrevious) ??
+    accounts.find(hasConsented) ??
+    accounts.find(({ isDefault }) => isDefault) ??
+    accounts[0];
+}
+
+/** The same once `reading` has brought them anew: a card that is new among them comes first. */
+export async function chooseAfter(
+  reading: Promise<unknown>,
+  details: PaymentDetails,
+  user: UserSettings,
+): Promise<void> {
+  const before = user.creditCards?.map(({ id }) => id) ?? [];
+  await reading;
+  const added = user.creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
+  if (added) Object.assign(details, { creditCard: added, cvv: '' });
+  chooseStored(details, user);
 }

@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input, viewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import type { PaypalAccount } from '../../account/types';
@@ -14,6 +14,7 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { wait } from '../../frame/wait';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Loyalty } from '../../loyalty/loyalty';
 import { PointsRedemption } from '../../loyalty/points-redemption';
 import { Orders } from '../../orders/orders';
@@ -33,7 +34,7 @@ import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
-import { chargeableAccounts, chooseStored } from './default-choice';
+import { chargeableAccounts, chooseAfter, chooseStored } from './default-choice';
 import { EbtPayment } from './ebt-payment/ebt-payment';
 import { GiftCardsSection } from './gift-cards/gift-cards';
 import { Missing } from './missing';
@@ -60,6 +61,7 @@ const PATIENCE = 10_000;
     FILTERS,
     FormsModule,
     GiftCardsSection,
+    LoadFailed,
     Missing,
     PaymentCards,
     PaymentMethodDescription,
@@ -80,8 +82,9 @@ export class PaymentChooser implements OnInit {
   private readonly orders = inject(Orders);
   private readonly payments = inject(PaymentsService);
   private readonly redemption = inject(PointsRedemption);
-  private readonly stored = inject(StoredCards);
-  protected readonly user = inject(User).settings;
+  protected readonly stored = inject(StoredCards);
+  private readonly users = inject(User);
+  protected readonly user = this.users.settings;
 
   /** How the order comes: each way may have its own methods. */
   readonly deliveryTypeId = input.required<DeliveryType>();
@@ -92,6 +95,7 @@ export class PaymentChooser implements OnInit {
 
   /** Why the shopper couldn't go on, which is said beside its field. */
   protected problem?: ValidationResult;
+  private readonly promo = viewChild(PromoCode);
   /** Settles when it is known how many points the shopper has, or that nobody can say. */
   private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
@@ -138,12 +142,16 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * What keeps the shopper from paying that way. It is known at once, unless points may be to pay a part. Fails when these
-   * couldn't be redeemed or taken back, of which the shopper has been told. Without any answer they may go on: the next
-   * step shows what is to be paid as far as is known.
+   * What keeps the shopper from paying that way. It is known at once, unless a promo code is still to be added, or points
+   * may be to pay a part. Fails when these couldn't be redeemed or taken back, of which the shopper has been told. Without
+   * any answer they may go on: the next step shows what is to be paid as far as is known.
    */
   findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
-    const find = () => (this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem());
+    const find = () => {
+      this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem();
+      const promo = this.promo();
+      return this.problem ?? (promo?.isLeft ? promo.addLeft() : undefined);
+    };
     if (this.paymentDetails().pointsBalance === 'asked') return this.pointsAsked.then(find);
     const { underway } = this.redemption;
     return underway ? Promise.race([underway, wait(PATIENCE)]).then(find) : find();
@@ -227,13 +235,17 @@ export class PaymentChooser implements OnInit {
       if (!answer?.paymentToken) return;
       details.paymentToken = answer.paymentToken;
       details.paypalPayerId = answer.payerId;
-      const user = await this.stored.readAgain();
       // The one that has just consented.
-      details.paypalAccount = user.paypalAccounts?.find(({ payerId }) => payerId && payerId === answer.payerId);
-      chooseStored(details, user);
+      details.paypalAccount = undefined;
+      chooseStored(details, await this.stored.readAgain());
     } finally {
       this.isPaypalOpen = false;
     }
+  }
+
+  /** Another try, where what was added on a payment page isn't among the stored cards and accounts yet. */
+  protected readStored(): Promise<void> {
+    return chooseAfter(this.users.getUserSettings(true, { hideError: true }), this.paymentDetails(), this.user);
   }
 
   private offerMethods(methods: CheckoutPaymentMethod[]): void {

@@ -7,7 +7,10 @@ import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
 import { painted } from '../../frame/painted';
 import { task } from '../../frame/task';
+import type { ValidationResult } from '../../checkout/types';
 import type { InvitePromotion, PaymentDetails } from '../types';
+
+const FIELD = '#promo_code';
 
 /** Takes the code of a promotion to which the shopper was invited. */
 @Component({
@@ -24,11 +27,11 @@ import type { InvitePromotion, PaymentDetails } from '../types';
         </button>
       </p>
     } @else {
-      <form novalidate (ngSubmit)="addPromoCode(field)">
+      <form novalidate (ngSubmit)="addPromoCode()">
         <label class="field">
           <span>{{ 'Promo code' | translate }}</span>
           <input
-            #field
+            id="promo_code"
             name="promoCode"
             autocomplete="off"
             autocapitalize="characters"
@@ -40,7 +43,7 @@ import type { InvitePromotion, PaymentDetails } from '../types';
             <small class="problem" role="alert">{{ promoCodeErr | translate }}</small>
           }
         </label>
-        <button class="button second" [attr.aria-busy]="addPromoCode.isRunning">{{ 'Add' | translate }}</button>
+        <button class="button second" [attr.aria-busy]="lookUp.isRunning">{{ 'Add' | translate }}</button>
       </form>
     }
   `,
@@ -71,12 +74,33 @@ export class PromoCode {
   private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
   protected promoCode = '';
-  protected promoCodeErr?: string;
+  private refusal?: { code: string; text: string };
+  private adding: Promise<void> = Promise.resolve();
 
-  protected readonly addPromoCode = task(async (field: HTMLElement) => {
+  /** Why the code in the field isn't taken. */
+  protected get promoCodeErr(): string | undefined {
+    return this.refusal?.code === this.promoCode.trim() ? this.refusal.text : undefined;
+  }
+
+  /** A code was typed, and nobody knows yet whether it is one. */
+  get isLeft(): boolean {
+    return !!this.promoCode.trim() && !this.promoCodeErr;
+  }
+
+  /** The shopper goes on with a code in the field: it is added first. Who has read that it isn't taken may go on without. */
+  async addLeft(): Promise<ValidationResult | undefined> {
+    while (this.isLeft) await (this.lookUp.isRunning ? this.adding : this.addPromoCode());
+    return this.promoCodeErr ? { selector: FIELD } : undefined;
+  }
+
+  protected addPromoCode(): Promise<void> {
+    return (this.adding = this.lookUp());
+  }
+
+  protected readonly lookUp = task(async () => {
     const promoCode = this.promoCode.trim();
     if (!promoCode) return;
-    this.promoCodeErr = undefined;
+    this.refusal = undefined;
     try {
       const { promotion } = await this.api.request<{ promotion: Promotion }>(
         {
@@ -91,14 +115,16 @@ export class PromoCode {
     } catch (failure) {
       const { response, statusCode } = failure as Partial<RequestError>;
       // An outage says nothing of the code.
-      this.promoCodeErr = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
+      const text = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
+      this.refusal = { code: promoCode, text };
+      const field = document.querySelector<HTMLElement>(FIELD);
       const { activeElement } = document;
       // Who has gone on to another field is typing there.
       if (activeElement !== field && activeElement?.matches('input')) return;
       // The reason would be covered by the bar of the step.
       await painted();
-      field.focus();
-      field.scrollIntoView({ block: 'center' });
+      field?.focus();
+      field?.scrollIntoView({ block: 'center' });
     }
   });
 }

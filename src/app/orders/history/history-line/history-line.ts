@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
+import { CART_LINE_TYPES } from '../../../cart/enums';
 import { isProduct } from '../../../cart/line';
 import { OutOfStock } from '../../../cart/out-of-stock';
 import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
@@ -46,6 +47,11 @@ export class HistoryLine {
     const { product, couponPersonalizationName, name: text, isCase } = this.line();
     const own = couponPersonalizationName || name(product?.names, 'short') || text || '';
     return isCase ? `${own} - ${translate('Pack')}` : own;
+  }
+
+  /** It takes something off what the other lines cost, and most cost nothing themselves. */
+  protected get isCoupon(): boolean {
+    return this.line().type === CART_LINE_TYPES.COUPON;
   }
 
   /** What became of the line while the order was packed. */

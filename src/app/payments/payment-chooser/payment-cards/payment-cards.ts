@@ -13,7 +13,7 @@ import type { AddressDetails, ValidationResult } from '../../../checkout/types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
 import { isCvv } from '../../fields/cvv';
-import { chooseStored } from '../default-choice';
+import { chooseAfter } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
 import { Missing } from '../missing';
@@ -75,12 +75,7 @@ export class PaymentCards {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      const before = this.user.creditCards?.map(({ id }) => id) ?? [];
-      const { creditCards } = await this.stored.addCreditCard(this.addressDetails());
-      const added = creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
-      const details = this.details();
-      if (added) Object.assign(details, { creditCard: added, cvv: '' });
-      chooseStored(details, this.user);
+      await chooseAfter(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
     } catch (reason) {
       // The shopper thought better of it.
       if (reason) throw reason;
