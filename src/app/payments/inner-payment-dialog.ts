@@ -1,15 +1,14 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../frame/filters/translate';
-import { Checked, FormToSend, ProblemOf } from '../frame/widgets/checked';
+import { FORM } from '../frame/widgets/checked';
 import { TypedAs } from '../frame/widgets/typed-as';
 
 /** Takes a voucher's number. Closes with its balance, with `{ error, typed }` when that can't be had, or with nothing. */
 @Component({
   selector: 'qv-inner-payment-dialog',
-  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe, TypedAs],
+  imports: [FORM, QvDialog, TranslatePipe, TypedAs],
   template: `
     <qv-dialog [heading]="'Your voucher details' | translate" [close]="null">
       <form id="voucher" novalidate (send)="getCardDetails()">

@@ -1,12 +1,11 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { Registration } from '../registration';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM, FormToSend } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { isAnyPhone } from '../field-checks';
 import { PersonField } from '../person-field';
@@ -15,7 +14,7 @@ import { ExternalUserVerificationService, InvitedUser } from './external-user-ve
 /** Asks an invited shopper for the phone number that the retailer knows, and leads on to the registration. */
 @Component({
   selector: 'qv-external-user-verification',
-  imports: [AccountDialog, FormToSend, FormsModule, PersonField, TranslatePipe],
+  imports: [AccountDialog, FORM, PersonField, TranslatePipe],
   templateUrl: './external-user-verification.html',
 })
 export class ExternalUserVerificationCtrl {

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
@@ -9,7 +8,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { STATE_ON_HOLD_KEY } from '../enums';
@@ -24,7 +23,7 @@ const URL = 'retailers/:rid/users/_forgottenPassword';
 /** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
 @Component({
   selector: 'forgotten-password',
-  imports: [Captcha, FILTERS, FormToSend, FormsModule, NewPassword, PersonField, RetailerPicture],
+  imports: [Captcha, FILTERS, FORM, NewPassword, PersonField, RetailerPicture],
   templateUrl: './forgotten-password.html',
   styleUrl: './forgotten-password.scss',
 })

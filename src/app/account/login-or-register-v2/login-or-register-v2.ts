@@ -1,5 +1,4 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -11,7 +10,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { setLiveAlert } from '../../frame/live-alert';
 import { Reload } from '../../frame/reload';
 import { task } from '../../frame/task';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM, FormToSend } from '../../frame/widgets/checked';
 import { Loyalty } from '../../loyalty/loyalty';
 import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
@@ -38,7 +37,7 @@ const { SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = L
 /** Lets a shopper log in, register, and join the retailer's club with that. */
 @Component({
   selector: 'qv-login-or-register-v2',
-  imports: [AccountDialog, FormToSend, FormsModule, PersonField, RegistrationForm, TranslatePipe, UnifiedCode],
+  imports: [AccountDialog, FORM, PersonField, RegistrationForm, TranslatePipe, UnifiedCode],
   templateUrl: './login-or-register-v2.html',
   styleUrl: './login-or-register-v2.scss',
 })

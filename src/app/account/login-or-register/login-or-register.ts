@@ -1,5 +1,4 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -13,7 +12,7 @@ import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM, FormToSend } from '../../frame/widgets/checked';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
@@ -49,18 +48,7 @@ const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL, ENTER_REGISTRATION_FORM } = LOGIN_OR_
 /** Lets a shopper log in, with a password or a one-time code, or register. */
 @Component({
   selector: 'login-or-register',
-  imports: [
-    AccountDialog,
-    Captcha,
-    FILTERS,
-    FormToSend,
-    FormsModule,
-    OneTimeCodeLogin,
-    PersonField,
-    QvIcon,
-    QvRadioOptions,
-    RegisterForm,
-  ],
+  imports: [AccountDialog, Captcha, FILTERS, FORM, OneTimeCodeLogin, PersonField, QvIcon, QvRadioOptions, RegisterForm],
   templateUrl: './login-or-register.html',
   styleUrl: './login-or-register.scss',
 })

@@ -1,5 +1,4 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
@@ -8,7 +7,7 @@ import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
 import { QvIcon } from '../../frame/icons/icon';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { UserSettings } from '../types';
 import { User } from '../user';
@@ -16,7 +15,7 @@ import { User } from '../user';
 /** Asks for an id number, which the back end checks. */
 @Component({
   selector: 'qv-senior-citizen-verification',
-  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, QvIcon, TranslatePipe, TypedAs],
+  imports: [FORM, QvDialog, QvIcon, TranslatePipe, TypedAs],
   templateUrl: './senior-citizen-verification.html',
   styles: `
     form {

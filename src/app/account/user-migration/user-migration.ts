@@ -1,5 +1,4 @@
 import { Component, OnDestroy, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -8,7 +7,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
@@ -24,19 +23,7 @@ import { type Answer, UserMigrationService } from './user-migration-service';
 /** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
 @Component({
   selector: 'qv-user-migration',
-  imports: [
-    AccountDialog,
-    Captcha,
-    Checked,
-    CodeBoxes,
-    FormToSend,
-    FormsModule,
-    NewPassword,
-    OwnWindow,
-    PersonField,
-    ProblemOf,
-    TranslatePipe,
-  ],
+  imports: [AccountDialog, Captcha, CodeBoxes, FORM, NewPassword, OwnWindow, PersonField, TranslatePipe],
   templateUrl: './user-migration.html',
   styleUrl: './user-migration.scss',
 })

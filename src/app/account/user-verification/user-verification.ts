@@ -1,5 +1,4 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import { tellFailure } from '../../frame/api/tell-failure';
@@ -10,7 +9,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { AccountDialog } from '../account-dialog';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { PHONE_TYPES, USER_VERIFICATION_STATUS } from '../enums';
@@ -24,7 +23,7 @@ const TAKEN = 'The given phone number already exists in the system';
 /** Sends a code to the shopper's phone and checks it, before the first purchase. */
 @Component({
   selector: 'qv-user-verification',
-  imports: [AccountDialog, CodeBoxes, FormToSend, FormsModule, PersonField, QvIcon, TranslatePipe],
+  imports: [AccountDialog, CodeBoxes, FORM, PersonField, QvIcon, TranslatePipe],
   templateUrl: './user-verification.html',
   styleUrl: './user-verification.scss',
 })

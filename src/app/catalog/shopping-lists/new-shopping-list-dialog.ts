@@ -1,16 +1,15 @@
 import { Component, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { isListNamed } from './list-name';
 
 /** Asks for the name of a new list, and whether it begins with what is in the cart. Closes once the list is made. */
 @Component({
   selector: 'qv-new-shopping-list-dialog',
-  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  imports: [FORM, QvDialog, TranslatePipe],
   template: `
     <qv-dialog [heading]="'Create new shopping list' | translate">
       <form id="new-shopping-list" novalidate (send)="save()">

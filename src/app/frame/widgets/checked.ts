@@ -1,5 +1,13 @@
 import { Directive, ElementRef, Injector, inject, input, output } from '@angular/core';
-import { AbstractControl, NG_VALIDATORS, NgControl, NgForm, ValidationErrors, Validator } from '@angular/forms';
+import {
+  AbstractControl,
+  FormsModule,
+  NG_VALIDATORS,
+  NgControl,
+  NgForm,
+  ValidationErrors,
+  Validator,
+} from '@angular/forms';
 import { translate } from '../filters/translate';
 
 /** Answers what is wrong with a value, in the shopper's words; nothing while it fits. */
@@ -92,3 +100,6 @@ export function focusFirstProblem(form: HTMLElement): void {
   if (wrong?.matches('[type=hidden]')) wrong.parentElement?.scrollIntoView({ block: 'center' });
   else wrong?.focus();
 }
+
+/** What a form needs, for a component's `imports`. */
+export const FORM = [Checked, FormToSend, FormsModule, ProblemOf] as const;

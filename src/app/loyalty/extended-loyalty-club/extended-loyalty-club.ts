@@ -1,5 +1,4 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
@@ -23,7 +22,7 @@ import { succeeds } from '../../frame/succeeds';
 import { task } from '../../frame/task';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import type { LoyaltyClientConfig } from '../types';
@@ -56,15 +55,12 @@ interface Registration {
   selector: 'qv-extended-loyalty-club',
   imports: [
     Captcha,
-    Checked,
     FILTERS,
-    FormToSend,
-    FormsModule,
+    FORM,
     LoyaltySpecialsListCtrl,
     NewPassword,
     OwnWindow,
     PersonField,
-    ProblemOf,
     QvAutocomplete,
     QvAutocompleteInput,
   ],

@@ -1,5 +1,4 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { StateService } from '@uirouter/angular';
 import { PersonField } from '../../account/person-field';
 import { User } from '../../account/user';
@@ -11,7 +10,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { Root } from '../../frame/root';
 import { task } from '../../frame/task';
-import { FormToSend } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 
@@ -30,7 +29,7 @@ interface EmployeeDiscountCard {
 /** Where those who work for the retailer find their discount. */
 @Component({
   selector: 'qv-special-discount',
-  imports: [FILTERS, FormToSend, FormsModule, LoadFailed, PageTitle, PersonField],
+  imports: [FILTERS, FORM, LoadFailed, PageTitle, PersonField],
   templateUrl: './special-discount.html',
   styleUrl: './special-discount.scss',
 })

@@ -1,5 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
@@ -23,7 +22,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { BackButton } from '../../frame/routing/back-button';
 import { staying } from '../../frame/staying';
-import { Checked, FormToSend, ProblemOf } from '../../frame/widgets/checked';
+import { FORM } from '../../frame/widgets/checked';
 import { PageTitle } from '../../frame/widgets/page-title';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { Culture } from '../../translations/languages';
@@ -42,7 +41,7 @@ const CAPTCHA_AFTER = 1000;
 /** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
 @Component({
   selector: 'qv-contact-us',
-  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, PageTitle, PersonField, ProblemOf, QvIcon, TypedAs],
+  imports: [Captcha, FILTERS, FORM, PageTitle, PersonField, QvIcon, TypedAs],
   templateUrl: './contact-us.html',
   styleUrl: './contact-us.scss',
 })

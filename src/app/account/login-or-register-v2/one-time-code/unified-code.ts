@@ -1,12 +1,11 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { leftToRight } from '../../../frame/filters/left-to-right';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { withinSentence } from '../../../frame/filters/words';
-import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
@@ -39,7 +38,7 @@ const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
 /** Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club. */
 @Component({
   selector: 'qv-unified-code',
-  imports: [Captcha, Checked, CodeBoxes, FormToSend, FormsModule, PhoneOrEmail, ProblemOf, TranslatePipe, TypedAs],
+  imports: [Captcha, CodeBoxes, FORM, PhoneOrEmail, TranslatePipe, TypedAs],
   templateUrl: './unified-code.html',
   styleUrl: './unified-code.scss',
   host: { class: 'stack' },

@@ -1,7 +1,6 @@
 import { Component, input, output } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { FILTERS } from '../../../frame/filters/filters';
-import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { ConfirmPassword } from '../../../frame/widgets/confirm-password';
 import { PasswordEye } from '../../../frame/widgets/password-eye';
 import { TypedAs } from '../../../frame/widgets/typed-as';
@@ -14,7 +13,7 @@ import type { Wording } from '../unified-auth';
 /** Takes the details that the club wants, all of them or those that are missing. */
 @Component({
   selector: 'qv-registration-form',
-  imports: [Captcha, Checked, ConfirmPassword, FILTERS, FormsModule, FormToSend, PasswordEye, ProblemOf, TypedAs],
+  imports: [Captcha, ConfirmPassword, FILTERS, FORM, PasswordEye, TypedAs],
   templateUrl: './registration-form.html',
 })
 export class RegistrationForm {

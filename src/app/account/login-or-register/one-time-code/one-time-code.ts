@@ -1,12 +1,11 @@
 import { Component } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { textOfFailure } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
 import { leftToRight } from '../../../frame/filters/left-to-right';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
-import { FormToSend } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
 import { LOGIN_OR_REGISTER_SCREENS } from '../../enums';
 import { MaskedPipe } from '../../masked';
@@ -19,7 +18,7 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
 /** Logs a shopper in with a code that comes to the phone or by e-mail. */
 @Component({
   selector: 'one-time-code-login',
-  imports: [CodeBoxes, FILTERS, FormToSend, FormsModule, MaskedPipe, PhoneOrEmail, QvIcon],
+  imports: [CodeBoxes, FILTERS, FORM, MaskedPipe, PhoneOrEmail, QvIcon],
   templateUrl: './one-time-code.html',
   styleUrl: './one-time-code.scss',
   host: { class: 'stack' },

@@ -1,12 +1,11 @@
 import { Component, DestroyRef, OnInit, inject, input, output } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import type { HubRetailer } from '../../../frame/mobile-data';
-import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
 import { isAccepted, isPhoneNumber } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
@@ -18,7 +17,7 @@ import { customText } from '../custom-text';
 /** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
 @Component({
   selector: 'register-form',
-  imports: [Captcha, Checked, FILTERS, FormToSend, FormsModule, NewPassword, OwnWindow, PersonField, ProblemOf],
+  imports: [Captcha, FILTERS, FORM, NewPassword, OwnWindow, PersonField],
   templateUrl: './register-form.html',
   host: { class: 'stack' },
 })

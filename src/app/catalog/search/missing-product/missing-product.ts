@@ -1,5 +1,4 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
@@ -10,7 +9,7 @@ import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { numberIn } from '../../../frame/typed';
-import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 import type { Category } from '../../categories/category';
 import { Tree } from '../../categories/tree';
@@ -23,7 +22,7 @@ const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
 /** Lets the shopper order what the search doesn't find, in their own words. */
 @Component({
   selector: 'qv-missing-product',
-  imports: [Checked, DisableEnter, FormToSend, FormsModule, NamePipe, ProblemOf, QvDialog, TranslatePipe],
+  imports: [DisableEnter, FORM, NamePipe, QvDialog, TranslatePipe],
   templateUrl: './missing-product.html',
   styles: 'form { margin-block-start: var(--s4); }',
 })

@@ -1,17 +1,16 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import type { ShopList } from '../shopping-list';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
-import { Checked, FormToSend, ProblemOf } from '../../../frame/widgets/checked';
+import { FORM } from '../../../frame/widgets/checked';
 import { isListNamed } from '../list-name';
 
 /** Asks for the list, a new one or one that there is, into which a product or those of an order go. */
 @Component({
   selector: 'qv-import-to-shopping-list-dialog',
-  imports: [Checked, FormToSend, FormsModule, ProblemOf, QvDialog, TranslatePipe],
+  imports: [FORM, QvDialog, TranslatePipe],
   templateUrl: './import-to-shopping-list-dialog.html',
 })
 export class ImportToShoppingListDialog implements OnInit {
