@@ -21,7 +21,6 @@ import { tryParseUrl } from '../../frame/url';
   `,
   styles: `
     :host {
-      display: block;
       height: 100%;
     }
 

@@ -10,6 +10,5 @@ import { UIView } from '@uirouter/angular';
       <ui-view name="checkout" />
     </div>
   `,
-  styles: ':host { display: block; }',
 })
 export class UserConfirmation {}
