@@ -140,8 +140,9 @@ test.describe('in a shop whose cart isn’t sorted', () => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');
-    await expect(row(page, 'Bananas')).toBeVisible();
-    for (const box of await page.getByRole('checkbox').all()) await box.uncheck();
+    const boxes = page.getByRole('checkbox');
+    await expect(boxes).toHaveCount(demo.state.shopLists[0].items.length);
+    for (const box of await boxes.all()) await box.uncheck();
     await row(page, 'Bananas').getByRole('checkbox').check();
     const cutRow = row(page, cut.names[2].short);
     await cutRow.getByRole('checkbox').check();
