@@ -191,6 +191,21 @@ test('the open order shows although its first answer was lost', async ({ page, d
   await expect(page.locator('home-page-bubble').getByText('Thank you for your order!')).toBeVisible();
 });
 
+test('the open order follows what another device does with it, once the shopper is back', async ({ page, demo }) => {
+  await logIn(page, demo);
+  await page.goto('/');
+  const order = page.getByText('Thank you for your order!');
+  await expect(order).toBeVisible();
+  const open = demo.state.orders.filter(({ statusId }) => statusId !== 4);
+  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  for (const each of open) each.statusId = 4;
+  await comeBack();
+  await expect(order).toBeHidden();
+  for (const each of open) each.statusId = 1;
+  await comeBack();
+  await expect(order).toBeVisible();
+});
+
 test('a message that was closed stays closed', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');

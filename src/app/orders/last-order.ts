@@ -9,6 +9,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { staying } from '../frame/staying';
+import { whenBack } from '../frame/when-back';
 import { EditCheck } from './edit/edit-check';
 import { isOrderEditable, isOrderOpen } from './edit/edit-policy';
 import { Orders } from './orders';
@@ -65,6 +66,8 @@ export class LastOrder {
       },
       destroyRef,
     );
+    // A sleeping phone doesn't ask, and another device may have cancelled or moved the order.
+    whenBack(() => void this.askStatus());
     void this.load();
   }
 
@@ -137,16 +140,19 @@ export class LastOrder {
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
+    if (order && isOrderOpen(order)) this.timer = setTimeout(() => void this.askStatus(), POLL_EVERY);
+  }
+
+  private async askStatus(): Promise<void> {
+    const { order } = this;
     if (!order || !isOrderOpen(order)) return;
-    this.timer = setTimeout(async () => {
-      const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));
-      // Another may be shown by now.
-      if (!status || this.order !== order) return;
-      const { lastOrder } = this.ordersService;
-      // Whoever shows it next begins where it is now.
-      if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };
-      this.events.emit('editOrder.polling', status);
-      this.show(status);
-    }, POLL_EVERY);
+    const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));
+    // Another may be shown by now.
+    if (!status || this.order !== order) return;
+    const { lastOrder } = this.ordersService;
+    // Whoever shows it next begins where it is now.
+    if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };
+    this.events.emit('editOrder.polling', status);
+    this.show(status);
   }
 }

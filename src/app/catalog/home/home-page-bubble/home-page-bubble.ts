@@ -8,6 +8,7 @@ import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { mayTurn } from '../../../frame/motion';
 import { quietly } from '../../../frame/quietly';
+import { whenBack } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
@@ -62,6 +63,8 @@ export class HomePageBubble {
     events.on('logout', lose, destroyRef);
     events.on('orders.cancelOrder', lose, destroyRef);
     events.on('editOrder.polling', order => isOrderOpen(order) || lose(), destroyRef);
+    // Another device may have ordered meanwhile. The order that shows asks by itself.
+    whenBack(() => this.hasOrder || refresh());
     destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
