@@ -66,6 +66,8 @@ describe('the stepper', () => {
       },
       leave: () => find('input').blur(),
       rest: () => vi.advanceTimersByTimeAsync(400),
+      /** Long enough that nobody looks for the next key any more. */
+      think: () => vi.advanceTimersByTimeAsync(2000),
     };
   }
 
@@ -80,6 +82,32 @@ describe('the stepper', () => {
     const changes = told.filter(([name]) => name === 'cart.lines.quantityChanged.click');
     expect(changes.map(([, change]) => change)).toMatchObject([{ direction: 'increase' }]);
     expect(names().filter(name => name === 'cart.change')).toHaveLength(4);
+  });
+
+  it('takes a number in as a whole, however slowly it is typed', async () => {
+    const { names, told, type, rest, think } = await show({ product: product(1), quantity: 3 });
+    for (const text of ['6', '60', '600']) {
+      type(text);
+      await rest();
+      await rest();
+      expect(names()).not.toContain('cart.lines.quantityChanged');
+    }
+    await think();
+    expect(told.filter(([name]) => name === 'cart.lines.quantityChanged')).toMatchObject([
+      ['cart.lines.quantityChanged', { lines: [{ quantity: 600 }] }],
+    ]);
+  });
+
+  it.each([
+    ['counts what was tapped last when a tap elsewhere closes it', false, ['cart.lines.quantityChanged.click']],
+    ['leaves alone what has left the cart meanwhile', true, []],
+  ])('%s', async (_name, isCleared, expected) => {
+    const { cart, fixture, names, plus } = await show({ product: product(1) });
+    plus();
+    if (isCleared) void cart.clear(true);
+    fixture.destroy();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(names().filter(name => name === 'cart.lines.quantityChanged.click')).toEqual(expected);
   });
 
   it('keeps what is being changed when the server answers meanwhile', async () => {
@@ -154,14 +182,14 @@ describe('the stepper', () => {
 
   it('a removed line comes back with what is typed, sold as it was', async () => {
     const apples = product(1, {}, { isWeighable: true, weight: 0.2, unitResolution: 0.25, soldBy: 'Weight' });
-    const { line, cart, type, rest } = await show(
+    const { line, cart, type, think } = await show(
       { product: apples, soldBy: 'Weight' },
       { allowTemporaryDeletion: true },
     );
     line.soldBy = 'Weight';
     cart.removeLine(line);
     type('2');
-    await rest();
+    await think();
     expect([line.quantity, line.soldBy, line.removed]).toEqual([2, 'Weight', false]);
   });
 

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, booleanAttribute, inject, input, output } from '@angular/core';
+import { Component, DestroyRef, OnDestroy, booleanAttribute, inject, input, output } from '@angular/core';
 import { isEnableSuggestion, isProductOutOfStock, isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { AppEvents, Events } from '../../frame/events';
@@ -32,8 +32,10 @@ export class Step {
 
 type Direction = 'increase' | 'decrease';
 
-/** A burst of taps or keys is one change of the cart. */
+/** A burst of taps is one change of the cart. */
 const QUIET_MS = 200;
+/** Many look for the next key. What they have typed so far is no quantity that they want. */
+const TYPING_MS = 1500;
 const TELL_AFTER = 300;
 
 /** Plus, quantity and minus of one line. The number and the totals follow at once, the cart's rules after a short rest. */
@@ -48,7 +50,7 @@ const TELL_AFTER = 300;
     '[class.removed]': 'line().removed && !isBlocked',
   },
 })
-export class QvLineQuantity {
+export class QvLineQuantity implements OnDestroy {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
@@ -70,20 +72,24 @@ export class QvLineQuantity {
 
   /** What the shopper found in the box that they are in. Only taps count by the pack. */
   private typing?: Amount;
-  /** The quantity before the burst. */
-  private before?: number;
+  /** What is being changed, how much there was of it before, and which way the last tap went. */
+  private burst?: { line: CartLine; before: number; wasStored: boolean; direction?: Direction };
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
     // The cart takes it in by itself; of other lines the owner must hear.
     const hear = ({ cartLine }: AppEvents['setSoldBy']) => {
-      if (cartLine === this.line() && !this.isStored) this.changed.emit(new Step());
+      if (cartLine === this.line() && !this.isStored()) this.changed.emit(new Step());
     };
     this.events.on('setSoldBy', hear, inject(DestroyRef));
   }
 
-  private get isStored(): boolean {
-    const line = this.line();
+  /** A tap elsewhere may close the stepper before the burst is over: it counts all the same. */
+  ngOnDestroy(): void {
+    this.settle();
+  }
+
+  private isStored(line = this.line()): boolean {
     return this.cart.lines[keyByLine(line)] === line;
   }
 
@@ -157,30 +163,31 @@ export class QvLineQuantity {
 
   private set(quantity: number, direction?: Direction): void {
     const line = this.line() as CartLine;
-    this.before ??= line.quantity;
+    // Of the same product by the case there is another.
+    if (line !== this.burst?.line) this.settle();
+    this.burst ??= { line, before: line.quantity, wasStored: this.isStored() };
+    this.burst.direction = direction;
     line.quantity = quantity;
     this.cart.preview(line);
-    this.rest(direction);
-  }
-
-  private rest(direction?: Direction): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.settle(direction), QUIET_MS);
+    this.timer = setTimeout(() => this.settle(), direction ? QUIET_MS : TYPING_MS);
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
   }
 
   /** The burst is over: the cart takes in the quantity, unless it mustn't hold so much. */
-  private settle(direction?: Direction): void {
+  private settle(): void {
     clearTimeout(this.timer);
-    const line = this.line() as CartLine;
-    const { before } = this;
-    if (before === undefined) return;
-    this.before = undefined;
+    const { burst } = this;
+    this.burst = undefined;
+    // The cart may have been emptied meanwhile, or be another one.
+    if (!burst || (burst.wasStored && !this.isStored(burst.line))) return;
+    const { line, before } = burst;
+    let { direction } = burst;
     const { quantity } = line;
-    if (direction !== 'decrease' && !this.mayHold(quantity)) {
+    if (direction !== 'decrease' && !this.mayHold(quantity, line)) {
       line.quantity = before;
       // It was priced without its specials, which the server knows.
-      if (before && this.isStored) this.cart.quantityChanged(line);
+      if (before && this.isStored(line)) this.cart.quantityChanged(line);
       else this.cart.preview(line);
       return;
     }
@@ -226,8 +233,7 @@ export class QvLineQuantity {
   }
 
   /** Whether the limits of heavy packages allow it, of which the shopper is told. */
-  private mayHold(quantity: number): boolean {
-    const line = this.line();
+  private mayHold(quantity: number, line = this.line()): boolean {
     return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
   }
 }
