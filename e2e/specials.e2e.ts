@@ -98,7 +98,8 @@ test.describe('in the older design', () => {
       await main.evaluate(element => element.scrollBy(0, 900));
       expect(asked.at(-1)?.['from']).toBe('40');
     }).toPass({ intervals: [100] });
-    await page.waitForTimeout(500);
+    // What hasn't come when the shopper leaves is asked for again.
+    await expect(page.locator('pages-end .spinner')).toHaveCount(0);
     await main.evaluate(element => element.scrollTo(0, 900));
     const beers = page.getByRole('link', { name: 'Galilee beers' });
     await beers.click();
