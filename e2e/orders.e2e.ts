@@ -125,9 +125,12 @@ test('an order isn’t ordered a second time while it is being read into the car
   demo.delay(`/orders/${order.id}`, 4000);
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await page.getByRole('button', { name: /^Checkout/ }).click();
-  await expect(page.getByRole('button', { name: /^Update order/ })).toBeEnabled();
-  await page.waitForTimeout(500);
+  const update = page.getByRole('button', { name: /^Update order/ });
+  await expect(update).toHaveAttribute('aria-busy', 'true');
+  await expect(page.locator('next-delivery')).toHaveCount(0);
+  await update.press('Enter');
+  await expect(page.locator('qv-order-in-edit')).toContainText(`Order ${order.id}`);
+  await expect(update).not.toHaveAttribute('aria-busy', 'true');
   await expect(page).toHaveURL('/cart');
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
@@ -143,7 +146,7 @@ test('nor while the code that finds out about its edit can’t be fetched, which
   const [shared] = demo.state.carts.values();
   shared.editOrderId = order.id;
   await page.goto('/cart');
-  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await page.getByRole('button', { name: /^Update order/ }).click();
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
   await expect(page).toHaveURL('/cart');
 });

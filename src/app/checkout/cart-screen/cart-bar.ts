@@ -8,6 +8,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
+import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../cart-checks';
@@ -33,6 +34,7 @@ export class CartBar {
   protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
   protected readonly credit = inject(Credit);
+  protected readonly edit = inject(OrderEdit);
   protected readonly orders = inject(Orders);
   protected readonly sync = inject(CartSync);
   protected readonly user = inject(User);

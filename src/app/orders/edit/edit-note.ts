@@ -28,6 +28,12 @@ export function takeOldNote(): void {
 
 export const editNote = (): EditNote => tryParseJson<EditNote>(localStorage.getItem(KEY), {});
 
+/** An order is in edit, as far as this device knows. */
+export function isNoted(): boolean {
+  const { orderId, isEndedHere } = editNote();
+  return !!orderId && !isEndedHere;
+}
+
 /** An edit has stopped halfway: the order's lines, its end or the shopper's own cart are still to come. */
 export function isUnfinished(): boolean {
   const { givenUp, isOnItsWay, ownCartId } = editNote();

@@ -8,7 +8,7 @@ import { insist, insistAloud } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import type { NewTimeSlot, Order } from '../types';
 import type { CartSwap, Ending } from './cart-swap';
-import { changeNote, editNote, isUnfinished, takeOldNote } from './edit-note';
+import { changeNote, editNote, isNoted, isUnfinished, takeOldNote } from './edit-note';
 import type { EditEntry } from './edit-entry';
 
 /**
@@ -18,15 +18,17 @@ import type { EditEntry } from './edit-entry';
  *
  * All devices of a shopper share that cart, so that one begins or ends an edit while another does something else:
  *
- *     the other device     this device               so this device
- *     begins an edit       shops                     asks whether to join; if not, keeps its cart and ends the edit
- *                          is in the checkout        keeps its cart and ends the edit, without a question
- *                          has no cart               leaves the edit alone, and begins a cart of its own
- *                          starts, or logs in        joins the edit
- *                          begins to edit the same   joins the edit, with all that was changed there
- *                          begins to edit another    ends the edit first
- *     ends the edit        edits the same            says so, and keeps what the cart has beyond the order
- *     adds order's lines   has just ended the edit   takes them out again
+ *     the other device         this device              so this device
+ *     begins an edit           shops                    asks whether to join; if not, keeps its cart and ends the edit
+ *                              is in the checkout       keeps its cart and ends the edit, without a question
+ *                              has no cart              leaves the edit alone, and begins a cart of its own
+ *                              starts, or logs in       joins the edit
+ *                              begins to edit the same  joins the edit, with all that was changed there
+ *                              begins to edit another   ends the edit first
+ *     changes lines            edits the same           takes them over; of a line that both change, the last sent holds
+ *     ends the edit            edits the same           says so, and keeps what the cart has beyond the order
+ *     sends the changed order  edits the same           says so, and keeps what was put in here beyond that
+ *     still sends its lines    has just ended the edit  takes them out of the cart, which is for the next order by now
  *
  * The cart's answers tell of it: `mayJoin` is asked before such an answer is taken, `follow` does what comes of it.
  */
@@ -45,17 +47,23 @@ export class OrderEdit {
   mayHaveBrokenOff: boolean;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
+  /** Before a reload the cart edited an order, and hasn't said yet whether it still does. */
+  private wasOn = isNoted();
 
   constructor() {
     takeOldNote();
     this.mayHaveBrokenOff = isUnfinished();
     // Another tab may see to it.
     addEventListener('storage', () => (this.mayHaveBrokenOff &&= isUnfinished()));
-    this.events.on('cart.update.complete', () => (this.isSynchronised = true));
+    this.events.on('cart.update.complete', () => {
+      this.isSynchronised = true;
+      this.wasOn = false;
+    });
     // The cart is read anew after a login, and may turn out to be in the middle of an edit.
     this.events.on('login', () => (this.isSynchronised = false));
     this.events.on('logout', () => {
       this.order = null;
+      this.wasOn = false;
       changeNote({ ownCartId: undefined });
     });
   }
@@ -68,6 +76,16 @@ export class OrderEdit {
   /** After a reload the cart knows of the edit before the order is read. */
   get orderId(): number | undefined {
     return this.order?.id ?? this.cart.editOrderId ?? undefined;
+  }
+
+  /** The cart edits an order, or did so before a reload, that has yet to be read. */
+  get isComing(): boolean {
+    return !this.order && (this.wasOn || !!this.cart.editOrderId);
+  }
+
+  /** Nothing can be ordered meanwhile. */
+  get isBeingRead(): boolean {
+    return this.isComing && !!this.following;
   }
 
   /** Whether the order is in edit. The cart has to agree: it hears first when another device ends the edit. */
