@@ -159,6 +159,7 @@ export class OrderAttempt {
       return { is: 'refused', failure: failure as OrderFailure };
     }
     let placed: PlacedOnPage;
+    let isOlder = false;
     for (const page of approve) {
       const problem = await this.findProblem(purchase);
       if (problem) return this.stop(attempt, problem);
@@ -178,10 +179,13 @@ export class OrderAttempt {
         // That order was there before the page could open, and stands on other payments.
         this.close(this.describe(purchase));
         placed = { id };
+        isOlder = true;
       }
       attempt = this.note(purchase, placed && { sentAt: Date.now() });
     }
-    return placed && order.orderId ? this.succeed(attempt, placed.id) : this.send(purchase, placed);
+    if (placed && order.orderId) return this.succeed(attempt, placed.id);
+    const ending = await this.send(purchase, placed);
+    return isOlder && ending.is === 'placed' ? { ...ending, isOlder } : ending;
   }
 
   private async send<T extends { id: number }>(purchase: Purchase<T>, placed?: PlacedOnPage): Promise<Ending<T>> {

@@ -121,6 +121,8 @@ export class CheckoutFinishCtrl implements OnInit {
     const { campaign, total: sum = 0 } = this.latest ?? {};
     const total = roundNumber(sum);
     if (!(total > 0)) return;
+    // Whoever comes back to this screen has bought nothing more.
+    this.latest!.total = undefined;
     const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
       const price = product?.branch?.regularPrice;
       // By the gram.

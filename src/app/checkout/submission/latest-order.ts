@@ -37,9 +37,9 @@ export class LatestOrder {
     this.sent = { ...request, payments, isDelivery, campaign, timesDetails, total };
   }
 
-  /** The cart has become that order. */
+  /** The cart has become that order. Another tab may have kept it already, and told analytics of it. */
   keep(orderId: number, cartId?: number): void {
-    if (!this.sent || this.sent.cartId !== cartId) return;
+    if (!this.sent || this.sent.cartId !== cartId || this.find(orderId)) return;
     this.last = { ...this.sent, orderId };
     this.sent = undefined;
     localStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));

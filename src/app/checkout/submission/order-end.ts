@@ -56,6 +56,8 @@ export class OrderEnd {
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
     const { dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
+    // One order is one purchase, however many tabs find it.
+    const isTold = orderExists || !!this.latest.find(id);
     const purchase = purchaseOf(this.cart, draft, id);
     dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
     events.emit('checkout', order);
@@ -63,7 +65,7 @@ export class OrderEnd {
     this.orders.barcode = null;
     this.latest.keep(id, attempt.cartId);
     this.beginCart(attempt);
-    if (orderExists) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
+    if (isTold) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
     else {
       dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
       dataLayer.push(EVENTS.PURCHASE, purchase, true);
@@ -78,7 +80,10 @@ export class OrderEnd {
 
   /** The order, or the change of one, whose answer was lost. */
   async showFound(found: FoundOrder): Promise<void> {
-    if (!found.orderId) return this.show({ id: found.foundId!, isCreditCardLoyalty: null, orderExists: true }, found);
+    if (!found.orderId) {
+      const { foundId: id, sentAt } = found;
+      return this.show({ id: id!, isCreditCardLoyalty: null, orderExists: !sentAt }, found);
+    }
     const { orderId: order, cartId, total: totalAmount } = found;
     // Nobody has ended its edit yet.
     await this.showChange({ order, totalAmount }, cartId ? () => this.carts.save(found) : undefined);

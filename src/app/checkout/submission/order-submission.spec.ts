@@ -100,13 +100,14 @@ async function submit(
     return {};
   };
   const emit = vi.fn();
+  const push = vi.fn();
   const steps = { isPlacing: false, goTo: vi.fn() };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
-      { provide: DataLayer, useValue: { push: vi.fn(), pushDebug: vi.fn(), getGaParams } },
+      { provide: DataLayer, useValue: { push, pushDebug: vi.fn(), getGaParams } },
       { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
@@ -150,7 +151,7 @@ async function submit(
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const releases = sent.filter(([path]) => path === '_cancelTokenPayment').map(([, data]) => data);
   const released = releases.map(({ payments }) => (payments as OrderPayment[])[0].token);
-  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, emit, payWithCreditCard };
+  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, emit, push, payWithCreditCard };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -188,6 +189,24 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
   expect(go).not.toHaveBeenCalled();
   expect(cart.clear).not.toHaveBeenCalled();
   expect(emit).toHaveBeenCalledWith('qvApi.error', expect.anything());
+});
+
+const there = { orderExists: true, orderId: 7 };
+
+it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<typeof submit>[2]]>([
+  ['was placed', 1, [placed]],
+  ['was placed, though its answer was lost', 1, [{ statusCode: 0 }, existing]],
+  ['was found in the end', 1, Array(5).fill({ statusCode: 0 }), { duplicate: [{}, { statusCode: 0 }, there] }],
+  ['another device has placed', 0, [], { duplicate: there }],
+  ['another device has placed while the shopper paid', 0, [placed], { page: existing }],
+])('one device tells analytics of an order that %s', async (_, times, answers, setup) => {
+  const { go, push } = await submit(answers, undefined, setup);
+  expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
+  const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
+  expect(purchases()).toHaveLength(times);
+  // Another tab of the device may find it, too.
+  await TestBed.inject(OrderEnd).show({ id: 7, isCreditCardLoyalty: null }, { cartId: 9 });
+  expect(purchases().length).toBeLessThanOrEqual(1);
 });
 
 it('shows the order that was there before, and neither charges nor sends another', async () => {
