@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
+import { whatFailed } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -41,7 +42,7 @@ function hasHelp(failure: unknown): boolean {
 /** Why a login failed, where the shopper isn't helped with it. */
 function reasonOf(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
-  if (statusCode === 0) return 'No Internet connection';
+  if (statusCode! <= 0) return whatFailed(statusCode);
   return response?.error ?? `Unknown error (${statusCode ?? 'no session'})`;
 }
 

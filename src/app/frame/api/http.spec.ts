@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { Http } from './http';
+import { Http, HttpAnswer } from './http';
+import { isOutage, whatFailed } from './outage';
 
 const answering = (...texts: string[]) => {
   const fetch = vi.spyOn(globalThis, 'fetch');
@@ -45,8 +46,16 @@ it.each([
   ['the login page of a network', '<!DOCTYPE html><title>Free Wi-Fi</title>'],
   ['a server’s error text', 'Fatal error: Out of memory'],
   ['an answer that was cut off', '{"products":[{"id":1'],
-])('takes %s for no answer', async (_, text) => {
+  ['one that broke off on its way', undefined],
+])('takes %s for no answer, though not for a lost network, and asks anew', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
-  answering(text);
-  await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
+  const broken = new ReadableStream({ start: body => body.error(new TypeError('network error')) });
+  vi.spyOn(globalThis, 'fetch')
+    .mockResolvedValueOnce(new Response(text ?? broken))
+    .mockResolvedValueOnce(new Response('{}'));
+  const ask = () => TestBed.inject(Http).send({ url: '/', cache: true });
+  const failure = await ask().catch((answer: HttpAnswer) => answer);
+  expect(failure).toMatchObject({ data: null });
+  expect([isOutage(failure), whatFailed(failure.status)]).toEqual([true, 'Something went wrong']);
+  expect(await ask()).toMatchObject({ data: {} });
 });

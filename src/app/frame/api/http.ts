@@ -23,12 +23,15 @@ export interface HttpOptions {
 export interface HttpAnswer<T = unknown> {
   /** What came, in the form of `inForm`; null if the body is empty. */
   data: T;
-  /** 0 when no answer came. */
+  /** 0 when no answer came, and `UNREADABLE` when there was one. */
   status: number;
   statusText: string;
   headers: Headers;
   config: HttpOptions;
 }
+
+/** Of an answer that was cut off, or isn't the back end's: the network is there. */
+const UNREADABLE = -1;
 
 /** Some answers are no JSON but "pong", "OK" or a code, which may have other signs than letters and digits. */
 const IS_WORD = /^[^\s<>{}[\]"]+$/;
@@ -37,45 +40,49 @@ const IS_WORD = /^[^\s<>{}[\]"]+$/;
 @Injectable({ providedIn: 'root' })
 export class Http {
   private readonly zone = inject(NgZone);
-  private readonly cached = new Map<string, Response>();
+  private readonly cached = new Map<string, Answered>();
 
   /** Rejects with the answer when its status tells of a failure. */
   async send(config: HttpOptions): Promise<HttpAnswer> {
-    let answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
+    const answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
+    const { url, params = {}, cache } = config;
+    const address = withQuery(url, params);
     try {
       // Nothing changes on the screen before the whole answer is in.
-      const { status, statusText, headers, text } = await this.zone.runOutsideAngular(() => this.fetch(config));
-      answer = {
-        data: parsed(text, { isSuccess: status < 300, url: config.url }),
-        status,
-        statusText,
-        headers,
-        config,
-      };
+      const fetched = () => this.zone.runOutsideAngular(() => fetchWhole(address, config));
+      const answered = (cache && this.cached.get(address)) || (await fetched());
+      const { text, ...head } = answered;
+      answer.status = UNREADABLE;
+      const isSuccess = head.status < 300;
+      const data = parsed(text, { isSuccess, url });
+      Object.assign(answer, head, { data });
+      if (cache && isSuccess) this.cached.set(address, answered);
     } catch (error) {
       console.error(error);
     }
     return answer.status >= 200 && answer.status < 300 ? answer : Promise.reject(answer);
   }
+}
 
-  private async fetch({ url, method = 'GET', params = {}, data, headers, cache, keepalive }: HttpOptions) {
-    const address = withQuery(url, params);
-    const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
-    if (early) return early;
-    let response = cache ? this.cached.get(address)?.clone() : undefined;
-    if (!response) {
-      const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
-      response = await fetch(address, {
-        method,
-        headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
-        body: asIs ? data : JSON.stringify(data),
-        keepalive,
-      });
-      if (cache && response.ok) this.cached.set(address, response.clone());
-    }
-    const { status, statusText } = response;
-    return { status, statusText, headers: response.headers, text: await response.text() };
-  }
+/** The text is missing when the connection broke off within it. */
+type Answered = Omit<EarlyAnswer, 'text'> & { text?: string };
+
+async function fetchWhole(
+  address: string,
+  { method = 'GET', data, headers, keepalive }: HttpOptions,
+): Promise<Answered> {
+  const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
+  if (early) return early;
+  const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
+  const response = await fetch(address, {
+    method,
+    headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
+    body: asIs ? data : JSON.stringify(data),
+    keepalive,
+  });
+  const { status, statusText } = response;
+  const text = await response.text().catch(() => undefined);
+  return { status, statusText, headers: response.headers, text };
 }
 
 /** The answer to what the start page has asked for already. It answers once. */
@@ -89,7 +96,8 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
  * The value of an answer. A success that can't be read is none: the login page of a train's network, an error's text, or
  * an answer that was cut off.
  */
-function parsed(text: string, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
+function parsed(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
+  if (text === undefined) throw new Error('The answer was cut off');
   const word = text.trim();
   if (!word) return null;
   try {
