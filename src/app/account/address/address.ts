@@ -12,6 +12,7 @@ import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChangeSettings } from '../change-settings';
@@ -37,6 +38,7 @@ export class AccountAddress implements OnInit {
   private readonly config = inject(Config);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly form = inject(AddressForm);
+  private readonly staying = staying();
   private readonly user = inject(User);
 
   /** The app's form is being saved. */
@@ -121,7 +123,7 @@ export class AccountAddress implements OnInit {
   private async takePin(): Promise<void> {
     const pinned = tryParseJson<MapAddress | null>(this.addressDetails(), null);
     if (!pinned || this.load.hasFailed) return;
-    await this.form.place.pin(pinned);
+    await this.staying(this.form.place.pin(pinned));
     this.pinned.emit();
     setTimeout(() => this.element.scrollIntoView({ behavior: 'smooth', block: 'start' }));
   }

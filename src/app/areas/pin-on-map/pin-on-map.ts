@@ -67,6 +67,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
       this.pinMap.searchWith?.(this.search()!.nativeElement);
       this.pinMap.setPopup(this.formattedAddress);
     } catch (error) {
+      if (this.destroyRef.destroyed) return;
       this.mapErrorMessage = (error as Error).message;
       this.placed.emit(undefined);
     }
