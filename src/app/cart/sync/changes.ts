@@ -51,7 +51,11 @@ export class Changes {
   /** By line key. */
   private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
-  /** There until the server's cart is read; with what of it goes then, if the cart was emptied before that. */
+  /**
+   * There until the server's cart has been read. What is put in before that comes on top of what the server has. Only with
+   * `unwanted` the cart here replaces the server's, and those lines of the server go: the shopper has emptied the cart, or
+   * keeps it apart from an order that another device edits there.
+   */
   private unread?: { unwanted?: Unwanted } = {};
   private unanswered = new Unanswered();
   private suspects = new Suspects();
@@ -73,7 +77,7 @@ export class Changes {
     return !this.isRead && this.additions.areShared;
   }
 
-  /** The cart here stays as it is, though another device edits an order in the server's cart. */
+  /** The cart here replaces the server's, and doesn't join an order that another device edits there. */
   get isApart(): boolean {
     return !!this.unread?.unwanted && !this.isForOrder;
   }
