@@ -94,6 +94,27 @@ for (const path of ['/cart', '/coupons']) {
   });
 }
 
+test('a code that was only typed is added before the shopper goes to the checkout', async ({ page, demo }) => {
+  const { carts, products } = demo.state;
+  await shopWithRice(page, demo);
+  const retailerProductId = products.find(({ names }) => names[2].short.startsWith('Espresso'))!.id;
+  [...carts.values()][0].lines.set(String(retailerProductId), { retailerProductId, quantity: 1, type: 1 });
+  await page.goto('/cart');
+  const code = page.getByRole('textbox', { name: 'Add coupon' });
+  const checkout = page.getByRole('button', { name: /^Checkout/ });
+  await type(code, 'TOFFEE25');
+  await checkout.click();
+  const refusal = page.getByRole('alertdialog');
+  await expect(refusal).toContainText('Invalid coupon code');
+  await refusal.getByRole('button').first().click();
+  await expect(page).toHaveURL('/cart');
+
+  await type(code, 'COFFEE25');
+  await checkout.click();
+  await expect(page).toHaveURL(/\/cart\/checkout/);
+  expect(cart(demo)).toContain('Coffee break 1 units');
+});
+
 test.describe('in the older design of promotions', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
 

@@ -3,6 +3,7 @@ import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
 import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
+import type { CouponAnswer } from './coupon-code';
 import type { Stocked } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
@@ -220,10 +221,10 @@ export class Cart {
     if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
   }
 
-  /** Adds the coupon of a typed code. Answers whether the code is done with. */
-  async addCoupon(typed = '', source = 'Coupon'): Promise<boolean> {
+  /** Adds the coupon of a typed code. Without an answer the code isn't done with. */
+  async addCoupon(typed = '', source = 'Coupon'): Promise<CouponAnswer | undefined> {
     const code = typed.trim();
-    if (!code || this.isAddingCoupon) return false;
+    if (!code || this.isAddingCoupon) return undefined;
     this.isAddingCoupon = true;
     try {
       const { CouponCode } = await insist(() => import('./coupon-code'));

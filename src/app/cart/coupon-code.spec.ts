@@ -32,18 +32,18 @@ it.each([
   'a personal code in other capitals than it is printed in, whose first request is %s',
   async (_, statusCode, found) => {
     const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
-    expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length > 0);
+    expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length ? 'added' : undefined);
     expect(Object.keys(cart.lines)).toEqual(found);
   },
 );
 
 it.each([
-  ['refused', { statusCode: 404 }, 'Invalid coupon code', true],
-  ['unanswered', { statusCode: 0 }, 'Something went wrong', false],
-  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', false],
-  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', false],
-])('a coupon’s code that was %s', async (_name, failure, text, isDone) => {
+  ['refused', { statusCode: 404 }, 'Invalid coupon code', 'refused'],
+  ['unanswered', { statusCode: 0 }, 'Something went wrong', undefined],
+  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', undefined],
+  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', undefined],
+])('a coupon’s code that was %s', async (_name, failure, text, answer) => {
   const { cart, dialog } = cartWith(() => Promise.reject(failure));
-  expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([isDone, false]);
+  expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([answer, undefined]);
   expect(dialog.mock.calls).toEqual([[text]]);
 });

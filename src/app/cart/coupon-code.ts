@@ -12,6 +12,9 @@ import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { CartSync } from './sync/cart-sync';
 
+/** What became of a typed code, which is done with then. */
+export type CouponAnswer = 'added' | 'refused';
+
 /** Made for one shopper: something, a dash, and eight signs. */
 export function isPersonalCode(code: string): boolean {
   const [first, second] = code.split(code.includes('-') ? '-' : '_');
@@ -31,26 +34,24 @@ export class CouponCode {
   private readonly sync = inject(CartSync);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /**
-   * Says so when there is none. Answers whether the code is done with: one that nobody could look up may be a good one.
-   */
-  async add(code: string, source: string): Promise<boolean> {
+  /** Says so when there is none. No answer: nobody could look it up, and it may be a good one. */
+  async add(code: string, source: string): Promise<CouponAnswer | undefined> {
     const { cart, design, sync } = this;
     const { timesEmptied } = sync;
     try {
       const product = await this.find(code);
-      if (timesEmptied !== sync.timesEmptied) return true;
+      if (timesEmptied !== sync.timesEmptied) return 'refused';
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
-      if (cart.checkHeavyLimitBeforeAddLine(line)) return true;
+      if (cart.checkHeavyLimitBeforeAddLine(line)) return 'refused';
       cart.bringFee();
       await cart.addLine(line, null, { source });
-      return true;
+      return 'added';
     } catch (failure) {
       // A TypeError: the login, which a personal code may need, couldn't be fetched.
       const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
       await design.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
-      return !isUnknown;
+      return isUnknown ? undefined : 'refused';
     }
   }
 

@@ -75,6 +75,9 @@ export class CartCheckout {
   private readonly stay = staying(() => !this.state.is('app.cart'));
   private isResuming = false;
   private isStarting = false;
+  /** The code that the shopper has typed in the cart for a coupon. */
+  couponCode = '';
+  private addingCoupon?: Promise<boolean>;
   /** What the shopper read on the button, less what they have left out since. */
   private price = 0;
 
@@ -86,14 +89,37 @@ export class CartCheckout {
   async start(): Promise<void> {
     if (this.isUnderWay || !this.cart.total.lines) return;
     this.isStarting = true;
-    this.price = priceWithFee(this.cart);
     try {
+      if (!(await this.isCouponIn())) return;
+      this.price = priceWithFee(this.cart);
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
     } catch (failure) {
       this.stopped(failure);
     } finally {
       this.isStarting = false;
     }
+  }
+
+  /** Answers whether it is in the cart now; the shopper has been told if not. */
+  addCoupon(): Promise<boolean> {
+    const add = async () => {
+      const { couponCode } = this;
+      const answer = await this.cart.addCoupon(couponCode, 'Cart Summary');
+      // The next one may have been typed meanwhile.
+      if (answer && couponCode === this.couponCode) this.couponCode = '';
+      return answer === 'added';
+    };
+    return (this.addingCoupon ??= add().finally(() => (this.addingCoupon = undefined)));
+  }
+
+  /** Whoever has typed a code means to order with it, and reads first if that can't be. */
+  private async isCouponIn(): Promise<boolean> {
+    if (!this.addingCoupon && !this.couponCode.trim()) return true;
+    if (this.addingCoupon && !(await this.addingCoupon)) return false;
+    if (this.couponCode.trim() && !(await this.addCoupon())) return false;
+    // It changes what the order costs.
+    await this.stay(cartSettledWithin(this.cart, this.events));
+    return true;
   }
 
   /** Whatever stops the way has told the shopper, but for code that couldn't be fetched, or is at fault. */

@@ -113,7 +113,6 @@ export class CartCtrl {
   protected sections: Section[] = [];
   /** The ids of the lines that the cart opens with: the others near the screen are drawn once these are seen. */
   protected readonly opening = new Set<CartLine['id']>();
-  protected couponCode = '';
 
   /** A step of the checkout covers the cart. */
   isHideCartPage = false;
@@ -162,6 +161,7 @@ export class CartCtrl {
       this.countVisit();
     });
 
+    this.checkout.couponCode = '';
     quietly(this.cart.init());
     if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
     void this.cart.save();
@@ -242,13 +242,6 @@ export class CartCtrl {
     if (!isSure) return;
     void this.cart.clear();
     focusHeading(this.injector, 'qv-cart .empty');
-  }
-
-  protected async addCouponToCart(): Promise<void> {
-    const { couponCode } = this;
-    const isDone = await this.cart.addCoupon(couponCode, 'Cart Summary');
-    // The next one may have been typed meanwhile.
-    if (isDone && couponCode === this.couponCode) this.couponCode = '';
   }
 
   protected goToClub(): void {
