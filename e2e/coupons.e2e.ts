@@ -115,6 +115,20 @@ test('a code that was only typed is added before the shopper goes to the checkou
   expect(cart(demo)).toContain('Coffee break 1 units');
 });
 
+test('a code that can’t be looked up keeps nobody from the checkout who has read so', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart');
+  await page.route(/isCoupon/, route => route.fulfill({ status: 500 }));
+  await type(page.getByRole('textbox', { name: 'Add coupon' }), 'COFFEE25');
+  const checkout = page.getByRole('button', { name: /^Checkout/ });
+  await checkout.click();
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText('Something went wrong');
+  await told.getByRole('button').first().click();
+  await checkout.click();
+  await expect(page).toHaveURL(/\/cart\/checkout/);
+});
+
 test.describe('in the older design of promotions', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
 

@@ -78,6 +78,8 @@ export class CartCheckout {
   /** The code that the shopper has typed in the cart for a coupon. */
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
+  /** One that nobody could look up, as the shopper has read. */
+  private unknownCode?: string;
   /** What the shopper read on the button, less what they have left out since. */
   private price = 0;
 
@@ -105,8 +107,9 @@ export class CartCheckout {
     const add = async () => {
       const { couponCode } = this;
       const answer = await this.cart.addCoupon(couponCode, 'Cart Summary');
+      if (!answer) this.unknownCode = couponCode;
       // The next one may have been typed meanwhile.
-      if (answer && couponCode === this.couponCode) this.couponCode = '';
+      else if (couponCode === this.couponCode) this.couponCode = '';
       return answer === 'added';
     };
     return (this.addingCoupon ??= add().finally(() => (this.addingCoupon = undefined)));
@@ -114,9 +117,10 @@ export class CartCheckout {
 
   /** Whoever has typed a code means to order with it, and reads first if that can't be. */
   private async isCouponIn(): Promise<boolean> {
-    if (!this.addingCoupon && !this.couponCode.trim()) return true;
+    const isLeft = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
+    if (!this.addingCoupon && !isLeft()) return true;
     if (this.addingCoupon && !(await this.addingCoupon)) return false;
-    if (this.couponCode.trim() && !(await this.addCoupon())) return false;
+    if (isLeft() && !(await this.addCoupon())) return false;
     // It changes what the order costs.
     await this.stay(cartSettledWithin(this.cart, this.events));
     return true;
