@@ -118,7 +118,8 @@ export function reminders(offers: Offer[], lines: Wanted[]): Record<number, Spec
     const bought = reward.amount ? spentOn(products, lines) : taking.reduce((sum, line) => sum + line.quantity, 0);
     const whole = wholeOf(reward);
     const missing = whole - (bought % whole);
-    const remaining = bought && missing === whole ? 0 : cents(missing);
+    const isUsedUp = bought >= whole * (special.limit ?? Infinity);
+    const remaining = isUsedUp || (bought && missing === whole) ? 0 : cents(missing);
     const isAwarded = bought >= whole;
     const { description, names = {} } = special;
     return [
