@@ -48,9 +48,9 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   expect(redeemed()).toBeUndefined();
   expect(sent).toBe(1);
 
-  // Another device was quicker: that counts.
+  // Another device was quicker: that counts. The keyboard goes on with the way back.
   maya.loyaltyClubs![0].redeemedPointsAmount = 340;
-  await redeem.click();
-  await expect(takeBack).toBeVisible();
+  await redeem.press('Enter');
+  await expect(takeBack).toBeFocused();
   expect(sent).toBe(1);
 });
