@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { lineOf } from '../demo/data/orders.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, logIn, requests, test, type } from './shop.ts';
 
@@ -62,6 +63,25 @@ test('a long history comes page by page, and says when it can’t be had', async
     await page.locator('#main').evaluate(main => main.scrollTo(0, main.scrollHeight));
     await expect(page.locator('qv-orders-history li.card')).toHaveCount(35, { timeout: 500 });
   }).toPass();
+});
+
+test('"back" into a long order leads to the row that was left', async ({ page, demo }) => {
+  const order = ordersOf(demo).at(-1)!;
+  order.lines = demo.state.products.slice(0, 120).map((product, at) => lineOf(product, 2, 9000 + at));
+  await page.goto(`/orders-history/${order.id}`);
+  const rows = page.locator('near-rows li');
+  await rows.first().waitFor();
+  for (let turns = 0; turns < 8; turns++) {
+    await page.getByRole('main').evaluate(main => main.scrollBy(0, 800));
+    await page.waitForTimeout(100);
+  }
+  const seen = () =>
+    rows.evaluateAll(all => all.find(row => row.getBoundingClientRect().top > innerHeight / 3)?.textContent);
+  const before = await seen();
+  await page.getByRole('link', { name: 'Specials' }).click();
+  await expect(page).toHaveURL('/specials');
+  await page.goBack();
+  await expect.poll(seen).toBe(before);
 });
 
 test('what the store took, left out and added is told, and the products go on a list', async ({ page, demo }) => {

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, TemplateRef, booleanAttribute, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, TemplateRef, booleanAttribute, inject, input } from '@angular/core';
+import { Places } from '../routing/places';
 import { NearScreen } from './near-screen';
 import { wait } from '../wait';
 
@@ -16,7 +17,12 @@ const TOGETHER = 6;
   imports: [NearScreen, NgTemplateOutlet],
   template: `
     @for (from of starts; track from) {
-      <ul [nearScreen]="isFirst() && !from" #part="nearScreen" [style.--rows]="rowsFrom(from).length">
+      <ul
+        [nearScreen]="isFirst() && !from"
+        #part="nearScreen"
+        [heightBefore]="heightsBefore?.[$index]"
+        [style.--rows]="rowsFrom(from).length"
+      >
         @if (part.near) {
           @for (item of rowsFrom(from); track item) {
             <li><ng-container [ngTemplateOutlet]="row()" [ngTemplateOutletContext]="{ $implicit: item }" /></li>
@@ -33,7 +39,7 @@ const TOGETHER = 6;
 
     /* What isn't drawn yet is about as high. */
     ul:empty {
-      min-height: calc(var(--rows) * 88px);
+      height: calc(var(--rows) * 88px);
     }
 
     li + li,
@@ -42,12 +48,25 @@ const TOGETHER = 6;
     }
   `,
 })
-export class NearRows<T> {
+export class NearRows<T> implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly items = input.required<readonly T[]>();
   readonly row = input.required<TemplateRef<{ $implicit: T }>>();
   /** The screen begins with them. */
   readonly isFirst = input(false, { transform: booleanAttribute });
+  private readonly places = inject(Places);
+  /** Of its parts, where the shopper comes back: only with them "back" leads to the same row. */
+  protected heightsBefore?: number[];
+
+  ngOnInit(): void {
+    const at = listsOfScreen().indexOf(this.element);
+    // In a dialog.
+    if (at < 0) return;
+    const before = this.places.kept(NearRows) as number[][] | undefined;
+    this.heightsBefore = before?.[at];
+    this.places.keep(NearRows, () => listsOfScreen().map(heightsOf), this.destroyRef);
+  }
 
   /** Scrolls to the item's row, if it is one of these. */
   async show(item: T): Promise<void> {
@@ -69,3 +88,8 @@ export class NearRows<T> {
     return this.items().slice(from, from + TOGETHER);
   }
 }
+
+/** One for each group of what the screen lists. */
+const listsOfScreen = () => [...document.querySelectorAll('#main near-rows')];
+const heightsOf = (list: Element) =>
+  [...list.querySelectorAll(':scope > ul')].map(part => part.getBoundingClientRect().height);

@@ -17,11 +17,13 @@ import { Root } from '../root';
 @Directive({
   selector: '[nearScreen]',
   exportAs: 'nearScreen',
-  host: { '[style.height.px]': 'near ? null : height' },
+  host: { '[style.height.px]': 'near ? null : (height ?? heightBefore())' },
 })
 export class NearScreen implements OnInit {
   /** Whether the first paint shows it; what it says later doesn't count. */
   readonly isSeenFirst = input(false, { alias: 'nearScreen' });
+  /** As long as it hasn't been drawn: how high it was when the shopper was here before. */
+  readonly heightBefore = input<number>();
   protected height?: number;
   private readonly root = inject(Root);
   private isNear = false;
