@@ -93,6 +93,13 @@ test('moving on to another screen closes the dialog', async ({ page }) => {
   expect(page.url()).toMatch(/\/cart$/);
 });
 
+test('a link that is drawn under a dialog leads to its screen alone', async ({ page }) => {
+  await page.goto('/?loginOrRegister=1');
+  await page.getByRole('dialog').waitFor();
+  await page.locator('qv-point-redemption a').waitFor();
+  await expect(page.locator('a[href*=loginOrRegister]')).toHaveCount(0);
+});
+
 test('"back" closes what lies above a dialog first', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/specials');

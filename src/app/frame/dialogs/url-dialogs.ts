@@ -96,7 +96,10 @@ export class QvDialogUrlManager {
   headStart?: Promise<unknown>;
 
   constructor() {
-    const { transitionService } = this.router;
+    const { stateService, transitionService } = this.router;
+    // A link that is drawn under a dialog leads to its screen alone, unless it names the dialog itself.
+    const href = stateService.href.bind(stateService);
+    stateService.href = (to, params, options) => href(to, { ...this.withoutDialogs(), ...params }, options);
     // From the very start: a screen that is there already would be taken away, and made once more.
     transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
