@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { expect, follow, logIn, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -221,6 +221,22 @@ test.describe('a club that everybody has to be in', () => {
     await button(page, 'Place order').click();
     await expect(page).toHaveURL(/checkout\/finish\/\d+/);
     await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
+  });
+});
+
+test.describe('a club that is joined with an order', () => {
+  const { loyaltyClubDriver: club } = withClubs('withOrder');
+  test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
+
+  test('its page knows a member who has become one since the shop was opened', async ({ page, demo }) => {
+    await logIn(page, demo);
+    await page.goto('/');
+    await page.locator('open-order').waitFor();
+    const loyaltyCardId = '70110000501';
+    const membership = { id: 8899, loyaltyClubId: 1, loyaltyClubDriverId: 3, loyaltyVerificationStatus: 2 } as const;
+    dana(demo).loyaltyClubs = [{ ...membership, loyaltyCardId }];
+    await follow(page, '/loyalty-club');
+    await expect(main(page)).toContainText(loyaltyCardId);
   });
 });
 

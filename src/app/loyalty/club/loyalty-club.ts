@@ -121,6 +121,9 @@ export class LoyaltyClubCtrl implements OnInit {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
     });
     void this.open();
+    // An order, another device or the club itself may have made the shopper a member since the record was read.
+    if (!this.loggedIn) return;
+    quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.applyMembership()));
   }
 
   /** A link to the clubs was followed. */
