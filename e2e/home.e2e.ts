@@ -166,6 +166,19 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
+test('on a small phone, too, an open order leaves the first products their name and price', async ({ page, demo }) => {
+  await page.setViewportSize({ width: 320, height: 568 });
+  await logIn(page, demo);
+  await page.goto('/');
+  await expect(page.locator('open-order').getByRole('button', { name: 'Edit order' })).toBeVisible();
+  const text = await page.locator('home-block .text').first().boundingBox();
+  const main = await page.getByRole('main').boundingBox();
+  expect(text!.y + 20).toBeLessThan(main!.y + main!.height);
+  // All else is still there.
+  await page.getByRole('link', { name: 'Departments' }).click();
+  await expect(page).toHaveURL('/categories');
+});
+
 test('the open order and the message take turns, but not while somebody is at them', async ({ page, demo }) => {
   await page.clock.install();
   await logIn(page, demo);

@@ -99,6 +99,8 @@ export class HomeCtrl implements DoCheck {
   protected loading = false;
   /** The way back to the top is worth a button. Unknown until all is there. */
   protected hasScroll?: boolean;
+  /** A small phone, or one whose browser takes much of its height. Asked once: a keyboard makes no other screen of it. */
+  protected readonly isLow = innerHeight < 640;
   /** What the shopper came for has been fetched. */
   protected isQuiet = false;
 

@@ -20,7 +20,20 @@ const SCREEN = 'app.specials.special';
   templateUrl: './special-tile.html',
   styleUrl: '../../lists/product-tile/product-tile.scss',
   // Without a price there is room for a larger picture.
-  styles: '.open > img { width: auto; height: 164px; } .actions { inset-block-start: 132px; }',
+  styles: `
+    :host {
+      --special-picture: calc(var(--picture, 136px) + 28px);
+    }
+
+    .open > img {
+      width: auto;
+      height: var(--special-picture);
+    }
+
+    .actions {
+      inset-block-start: calc(var(--special-picture) - 32px);
+    }
+  `,
 })
 export class QvSpecialTile {
   private readonly details = inject(SpecialDetailsDialog);
