@@ -72,6 +72,10 @@ import { SummaryRows } from './summary/summary-rows';
       }
     }
 
+    .hint {
+      white-space: nowrap;
+    }
+
     dl {
       padding-block-start: var(--s3);
       border-block-start: 1px solid var(--line);
