@@ -5,7 +5,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
-import { beginNextCart } from '../../cart/ordered-cart';
+import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
@@ -13,6 +13,7 @@ import { tryParseJson } from '../../frame/json';
 import { quietly } from '../../frame/quietly';
 import { UNTOLD_ORDER } from '../../frame/reload';
 import { succeeds } from '../../frame/succeeds';
+import { wait } from '../../frame/wait';
 import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
 import { CartSwap } from '../../orders/edit/cart-swap';
@@ -34,6 +35,8 @@ type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
 
 type News = [screen: string, params: RawParams, title: string];
 
+/** So long the shopper waits to hear of an order that was found. */
+const ORDER_WITHIN = 5000;
 const FINISH = 'app.cart.checkout.finish';
 const CHANGED = 'app.cart.order-update.finish';
 const APPROVED = 'app.user-confirmation.update.finish';
@@ -81,8 +84,12 @@ export class OrderEnd {
   /** The order, or the change of one, whose answer was lost. */
   async showFound(found: FoundOrder): Promise<void> {
     if (!found.orderId) {
-      const { foundId: id, sentAt } = found;
-      return this.show({ id: id!, isCreditCardLoyalty: null, orderExists: !sentAt }, found);
+      const id = found.foundId!;
+      const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
+      const order = await quietly(Promise.race([asked, wait(ORDER_WITHIN)]));
+      // Another device may have ordered the same cart, and more in it than this one had sent.
+      const quantities = order?.lines ? { ...found.quantities, ...quantitiesOf(order) } : found.quantities;
+      return this.show({ id, isCreditCardLoyalty: null, orderExists: true }, { ...found, quantities });
     }
     const { orderId: order, cartId, total: totalAmount } = found;
     // Nobody has ended its edit yet.

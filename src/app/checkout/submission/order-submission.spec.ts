@@ -196,7 +196,7 @@ const there = { orderExists: true, orderId: 7 };
 it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<typeof submit>[2]]>([
   ['was placed', 1, [placed]],
   ['was placed, though its answer was lost', 1, [{ statusCode: 0 }, existing]],
-  ['was found in the end', 1, Array(5).fill({ statusCode: 0 }), { duplicate: [{}, { statusCode: 0 }, there] }],
+  ['was found in the end', 0, Array(5).fill({ statusCode: 0 }), { duplicate: [{}, { statusCode: 0 }, there] }],
   ['another device has placed', 0, [], { duplicate: there }],
   ['another device has placed while the shopper paid', 0, [placed], { page: existing }],
 ])('one device tells analytics of an order that %s', async (_, times, answers, setup) => {
@@ -207,6 +207,16 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   // Another tab of the device may find it, too.
   await TestBed.inject(OrderEnd).show({ id: 7, isCreditCardLoyalty: null }, { cartId: 9 });
   expect(purchases().length).toBeLessThanOrEqual(1);
+});
+
+it('what another device has ordered of the same cart isn’t left for the next order', async () => {
+  const { cart } = await submit([placed]);
+  const [milk, bread, eggs] = [1, 2, 3].map(id => ({ type: 1, quantity: 1, product: { id } }));
+  const addLines = vi.fn(async () => []);
+  Object.assign(cart, { addLines, bringFee: vi.fn(), lines: { 10: milk, 20: bread, 30: eggs } });
+  vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockResolvedValue({ lines: [milk, bread] } as never);
+  await TestBed.inject(OrderEnd).showFound({ foundId: 7, cartId: 9, total: 1, approved: [], quantities: { 10: 1 } });
+  expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
 it('shows the order that was there before, and neither charges nor sends another', async () => {
