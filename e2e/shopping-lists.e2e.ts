@@ -51,6 +51,18 @@ test('an amount that is changed on a list just before a reload is kept', async (
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
+test('an amount that is changed on a list without a network arrives once there is one', async ({ page, demo }) => {
+  await page.goto('/shop-lists/1');
+  const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
+  await expect(more).toBeVisible();
+  const failed = page.waitForEvent('requestfailed', request => request.url().includes('/shopLists/1/products'));
+  await page.context().setOffline(true);
+  await more.click();
+  await failed;
+  await page.context().setOffline(false);
+  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
+});
+
 test('who changes a list that another tab has deleted hears that it is gone, and leaves it', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });

@@ -4,7 +4,7 @@ import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
-import { isGone } from '../../../frame/api/outage';
+import { isGone, isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -14,6 +14,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { task } from '../../../frame/task';
+import { wait } from '../../../frame/wait';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { moveUp } from '../../../frame/widgets/move-up';
@@ -47,6 +48,7 @@ interface Group {
 }
 
 const ENGLISH = 2;
+const SEND_AGAIN_AFTER = 2000;
 
 /** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
 @Component({
@@ -196,7 +198,15 @@ export class SingleShoppingListCtrl {
     const said = () => `${item.quantity} ${item.productPropertyValueId}`;
     for (let sent; sent !== said() && !item.isRemoving;) {
       sent = said();
-      await this.lists.changeItem(this.listId, item).catch(failure => (isGone(failure) ? this.load() : undefined));
+      try {
+        await this.lists.changeItem(this.listId, item);
+      } catch (failure) {
+        if (isGone(failure)) await this.load();
+        // The list shows what nobody else knows yet. Opened anew, it shows what the back end has.
+        if (!isOutage(failure) || this.destroyRef.destroyed) continue;
+        sent = undefined;
+        await wait(SEND_AGAIN_AFTER);
+      }
     }
     this.saves.delete(item);
   }
