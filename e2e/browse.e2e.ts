@@ -124,6 +124,14 @@ test('filters and the order go into the request and the address, and survive a r
   expect(new URL(page.url()).searchParams.has('filters')).toBe(false);
 });
 
+test('a list can be narrowed although the first answer about that was lost', async ({ page }) => {
+  await page.route(/\/products\/filters/, route => route.abort(), { times: 1 });
+  await page.goto('/categories/100/products');
+  await expect(tiles(page).first()).toBeVisible();
+  await openFilters(page);
+  await expect(page.getByRole('dialog').getByRole('button', { name: 'Gluten-free' })).toBeVisible();
+});
+
 test('a list narrowed from far down begins at its beginning, and says how much it holds', async ({ page }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
+import { askTwice } from '../../frame/api/ask-twice';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { merged } from '../../frame/json';
@@ -44,7 +45,8 @@ export class Offers {
   /** What the specials can be narrowed by. */
   getFilters(params: SearchParams = {}): Promise<FilterOptions> {
     const base = { filters: runningOffers(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
-    return this.api.request({ url: `${SPECIALS}/filters`, params: merged(base, params) }, { fireAndForgot: true });
+    const http = { url: `${SPECIALS}/filters`, params: merged(base, params) };
+    return askTwice(() => this.api.request(http, { fireAndForgot: true }));
   }
 
   /** `useCache` takes those that were fetched before. */

@@ -4,6 +4,7 @@ import { User } from '../../../account/user';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Api } from '../../../frame/api/api';
+import { askTwice } from '../../../frame/api/ask-twice';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
@@ -52,10 +53,8 @@ export class ProductsCtrl extends FilteredList implements OnInit {
       if (this.current.category === category) this.current.category = undefined;
     });
 
-    const options = this.api.request<FilterOptions>(
-      { url: `${categoryUrl(this.categoryPath())}/filters` },
-      { fireAndForgot: true },
-    );
+    const http = { url: `${categoryUrl(this.categoryPath())}/filters` };
+    const options = askTwice(() => this.api.request<FilterOptions>(http, { fireAndForgot: true }));
     await this.show([
       this.manager.getProductTagsFilter(options, this.destroyed, { withCounts: true }),
       this.manager.getFamiliesFilter(options),
