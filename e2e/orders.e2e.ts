@@ -29,8 +29,14 @@ test('an edit that needs another branch goes on there, with the order’s produc
 }) => {
   const branch = { zentaroBranchId: '2', zentaroBranchAreaId: '201' };
   const order = await editOrder(page, demo, { ...branch, zentaroAddEditOrderLines: '1' });
+  demo.delay(`/orders/${order.id}`, 2000);
+  const isRead = page.waitForResponse(/branches\/1\/carts/);
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page).toHaveURL(/\/cart/);
+  await isRead;
+  await page.waitForTimeout(300);
+  // The cart is empty by then, but not for long.
+  await expect(page.getByText('Your time is precious')).toBeHidden();
   await expect.poll(() => inCart(demo)).toEqual(order.lines!.map(({ product }) => product!.id).sort());
   expect(
     await page.evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroAddEditOrderLines']]),
