@@ -21,6 +21,11 @@ const ONWARDS = /^(confirm|update|save|proceed|edit|continue|ok\b)/i;
 const PATIENCE = 30_000;
 const AGAIN_AND_AGAIN = 7;
 
+async function nameOf(button: Locator): Promise<string> {
+  const name = (each: HTMLElement) => each.innerText || each.ariaLabel || '';
+  return plain(await button.evaluate(name, null, { timeout: 3000 }).catch(() => ''));
+}
+
 /** What the shopper does, at random, on whichever device. */
 export class Hand {
   private readonly acts: Record<string, (device: Device) => Promise<unknown>> = {
@@ -114,8 +119,9 @@ export class Hand {
     const chosen = this.pick(onwards.length && this.tools.random() < 0.5 ? onwards : buttons);
     if (!chosen) return true;
     const { button, name } = chosen;
-    // Another dialog may have taken its place by now.
+    // Another dialog may have taken its place by now, with other buttons.
     const says = plain(await dialog.innerText().catch(() => ''));
+    if ((await nameOf(button)) !== name) return true;
     this.tools.tell(`"${says.slice(0, 90)}": "${name}"`, device);
     await this.heed(says, name, device);
     if (/^confirm update$/i.test(name)) await this.decide(device, button, 'changed');
@@ -125,10 +131,7 @@ export class Hand {
 
   private async buttonsOf(dialog: Locator): Promise<{ button: Locator; name: string }[]> {
     const buttons = await dialog.locator('button:not(:disabled)').filter({ visible: true }).all();
-    const named = buttons.slice(0, 40).map(async button => {
-      const name = await button.evaluate((each: HTMLElement) => each.innerText || each.ariaLabel || '').catch(() => '');
-      return { button, name: plain(name) };
-    });
+    const named = buttons.slice(0, 40).map(async button => ({ button, name: await nameOf(button) }));
     return (await Promise.all(named)).filter(({ name }) => name && !OTHER_BUTTONS.test(name));
   }
 
