@@ -295,6 +295,8 @@ export class OrderAttempt {
   private lookOnce(): Promise<void | 'busy'> {
     const look = async () => {
       const { open } = this.pending;
+      // Another tab knows by now, and the cart may have become that order. As long as nobody knows, it stays as it is.
+      if (!open && this.telling) quietly(this.cart.init());
       const last = await this.settle();
       if (last === 'none' && open?.sentAt && !open.isFromPage) {
         void this.design.alert("Your last order didn't reach us. Please send it again.");
@@ -344,10 +346,7 @@ export class OrderAttempt {
         return this.design.confirm({ content, ok: 'Retry', cancel: 'close', until });
       };
       while (await ask()) {
-        if ((await this.lookOnce()) === 'busy' || this.pending.open) continue;
-        // Another tab knew, and the cart may have become that order. As long as nobody knows, it stays as it is.
-        quietly(this.cart.init());
-        return;
+        if ((await this.lookOnce()) !== 'busy' && !this.pending.open) return;
       }
     };
     return (this.telling ??= tell().finally(() => (this.telling = undefined)));
