@@ -76,6 +76,15 @@ test('who has the order fetched after all pays no delivery, and has the new tota
   await expect(total(page)).toHaveText('₪168.90');
 });
 
+test('who chooses where to fetch the order reads its total without a delivery', async ({ page, demo }) => {
+  const [{ lines }] = demo.state.carts.values();
+  lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
+  await page.goto('/cart/checkout/pickup/address');
+  await expect(total(page)).toHaveText('₪168.90');
+  await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
+  await expect(total(page)).toHaveText('₪149.00');
+});
+
 test('a double tap goes on by one step, and one press waits for the cart', async ({ page, demo }) => {
   await page.goto('/cart');
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();

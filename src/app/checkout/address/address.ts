@@ -63,7 +63,7 @@ export class CheckoutAddressCtrl {
       counted: { step: 2, option: 'user address' },
     });
     if (this.draft.isDelivery) void this.load();
-    else if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
+    else this.beginPickup();
     void this.cart.save();
   }
 
@@ -81,8 +81,14 @@ export class CheckoutAddressCtrl {
 
   protected readonly loadPoints = task(async () => {
     await this.delivery.findPoints();
-    if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
+    this.beginPickup();
   });
+
+  private beginPickup(): void {
+    if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
+    // The total is without what a delivery would have cost.
+    void this.delivery.addDeliveryProduct();
+  }
 
   private findKnown(): AddressDetails {
     const { addresses = [] } = this.user.settings;
@@ -175,5 +181,6 @@ export class CheckoutAddressCtrl {
   protected choosePoint(branchArea: BranchArea): void {
     // Another place has other times.
     Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
+    void this.delivery.addDeliveryProduct();
   }
 }
