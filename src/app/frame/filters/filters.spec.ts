@@ -122,9 +122,11 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
   expect(currency(...amount)).toBe(text);
 });
 
-it('keeps the sign of a sum before it within Arabic', () => {
+it('keeps the sign of a sum before it within Arabic, and within Hebrew where a blank parts them', () => {
   use({ currencySymbol: '₪' }, ArLanguage);
   expect(withSymbol('750')).toBe('\u2066₪750\u2069');
+  use({ currencySymbol: '₪' }, HeLanguage);
+  expect([withSymbol('750'), withSymbol('750', ' ')]).toEqual(['₪750', '\u2066₪ 750\u2069']);
 });
 
 it.each<[Parameters<typeof name>, string]>([
