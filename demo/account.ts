@@ -70,7 +70,9 @@ export function accountRoutes(api: Routes, state: State): void {
       if (policyApproval) user.policyApprovalTime = state.now().toISOString();
       if (birthDate !== undefined) user.dateOfBirth = birthDate;
       if (phones) {
-        user.phones = Object.entries(phones)
+        // An order names the mobile phone only: the others stay.
+        const kept = Object.fromEntries((user.phones ?? []).map(each => [each.typeVal, each]));
+        user.phones = Object.entries({ ...kept, ...phones })
           .map(([type, each]) => ({ ...each, typeVal: Number(type) }) as Phone)
           .filter(each => each.phoneNumber || each.customPhoneNumber);
       }

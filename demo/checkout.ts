@@ -177,7 +177,10 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   const slot = slotOf(state, area, body.deliveryTimeId);
   if (isSlotGone(state, branchId, body)) return refuse({ code: 'deliveryTimeNotAvailable' });
   const wrong = wrongPayments(body.payments, dueOf(body, cartTotal(state, cart)));
-  return wrong ? refuse({ error: wrong }) : { order: book(state, { shopper, cart, branch, area, slot, body }) };
+  if (wrong) return refuse({ error: wrong });
+  const { methodId } = body.payments.at(-1)!;
+  if (isBeyondCredit(shopper, methodId, restOf(body, cartTotal(state, cart)))) return refuse(BEYOND_CREDIT);
+  return { order: book(state, { shopper, cart, branch, area, slot, body }) };
 }
 
 function placeOf({ retailer }: State, branchId: number, { areaId }: Pick<Request, 'areaId'>) {
@@ -203,6 +206,10 @@ export const dueOf = (
   { ebtWeightDeposit = 0, taxSaved = 0 }: Pick<Request, 'ebtWeightDeposit' | 'taxSaved'>,
   total: number,
 ): number => cents(total + ebtWeightDeposit - taxSaved);
+
+/** What the main payment pays. */
+const restOf = (body: Request, total: number): number =>
+  cents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), dueOf(body, total)));
 
 /** One payment pays what the others leave over; none takes more than there is. */
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
@@ -259,7 +266,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
   const parts = body.payments.slice(0, -1);
   const { methodId, creditCardId } = body.payments.at(-1)!;
-  const rest = cents(parts.reduce((left, { amount = 0 }) => left - amount, dueOf(body, totalAmount)));
+  const rest = restOf(body, totalAmount);
   const order: PlacedOrder = {
     id,
     userId: shopper.id,
@@ -318,6 +325,11 @@ function comesAt(state: State, slot: TimeSlot): Pick<PlacedOrder, 'shippingTimeF
   const after = (minutes: number) => new Date(shopTime(state).getTime() + minutes * 60_000).toISOString();
   return { shippingTimeFrom: after(preCheckoutTimeFrom), shippingTimeTo: after(preCheckoutTimeTo) };
 }
+
+export const BEYOND_CREDIT = { error: 'Cart amount higher', code: 'creditCustomerLimited' };
+
+export const isBeyondCredit = (shopper: Shopper, methodId: number | undefined, amount: number): boolean =>
+  methodId === CREDIT && amount > (shopper.creditCustomerRemainingSum ?? 0) + 0.001;
 
 /** What an order costs, or costs more, is taken off the account of an office that pays by it. */
 export function chargeCredit(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {

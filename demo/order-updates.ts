@@ -1,12 +1,15 @@
 import type { OrderPayment } from '../src/app/payments/types.ts';
 import { loggedIn } from './account.ts';
+import { cartTotal } from './cart.ts';
 import {
   type Outcome,
+  BEYOND_CREDIT,
   EBT,
   EBT_PARTS,
   chargeCredit,
   checkTokens,
   contentOf,
+  isBeyondCredit,
   paymentFields,
   slotOf,
   takeSlot,
@@ -53,6 +56,10 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   if (order?.cartId === newCartId) return refuse('Already checked out', 409);
   if (!order || cart?.editOrderId !== orderId) return refuse('Your order can no longer be changed');
   if (order.statusId !== NEW) return refuse('Your order can no longer be changed', 409);
+  const more = cartTotal(state, cart) - (order.totalAmount ?? 0);
+  const { mainPayment } = order.paymentData ?? {};
+  if (isBeyondCredit(shopper, mainPayment?.paymentMethodId, more))
+    return { refusal: { ...BEYOND_CREDIT, orderId }, status: 400 };
   if (newAreaDeliveryTimeId) {
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
     const slot = slotOf(state, area, newAreaDeliveryTimeId);
@@ -60,13 +67,11 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
     Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
     takeSlot(state, order, slot);
   }
-  const { totalAmount = 0 } = order;
   const pointsBefore = couponPoints(state, order);
   // Only a new division of the whole order names them.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
   Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
-  const more = order.totalAmount! - totalAmount;
   chargeCredit(shopper, order, more);
   shopper.points = (shopper.points ?? 0) + pointsBefore - couponPoints(state, order);
   const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);

@@ -1,4 +1,6 @@
-import { cart, expect, next, pressCheckout, takeSlot, test, toPayment, type } from './shop.ts';
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { cart, expect, next, place, pressCheckout, shopWithRice, takeSlot, test, toPayment, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -103,4 +105,98 @@ test('without credit an office pays as everybody does: with all that is on its g
   expect(demo.state.orders.slice(before)).toMatchObject([
     { totalAmount: 173.9, paymentData: { secondaryPayments: [{ initialAmount: 23.9 }, { initialAmount: 150 }] } },
   ]);
+});
+
+/** The office with rice for ₪173.90 in its cart, which it looks at. */
+async function openCart(page: Page, demo: Demo) {
+  const office = demo.state.shoppers.find(({ id }) => id === 502)!;
+  office.phones!.push({ typeVal: 3, phoneNumber: '0525550102' });
+  await shopWithRice(page, demo, office.id);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Start shopping' }).click();
+  return {
+    office,
+    look: () => page.getByRole('link', { name: /^Cart/ }).first().click(),
+    begin: () => pressCheckout(page, page.getByText('Home delivery')),
+    toSummary: async () => {
+      await page.getByText('Home delivery').click();
+      await next(page).click();
+      await takeSlot(page, demo);
+      await next(page).click();
+    },
+  };
+}
+
+test('what colleagues order meanwhile shows in the cart, and is told who orders at the same moment', async ({
+  page,
+  demo,
+}) => {
+  const { office, look, begin, toSummary } = await openCart(page, demo);
+  office.creditCustomerRemainingSum = 500;
+  await look();
+  await expect(page.getByText('₪500.00')).toBeVisible();
+  await begin();
+  await toSummary();
+  await page.route(/_checkout/, route => {
+    office.creditCustomerRemainingSum = 100;
+    return route.fallback();
+  });
+  await place(page).click();
+  await expect(page.getByRole('dialog')).toContainText('remove products from the cart valued at ₪ 73.90');
+  await page.getByRole('button', { name: 'Edit cart' }).click();
+  await expect(page).toHaveURL('/cart');
+  expect(office.creditCustomerRemainingSum).toBe(100);
+});
+
+test('an office orders although its credit can’t be read again, and no message makes it doubt its order', async ({
+  page,
+  demo,
+}) => {
+  const { office, look, begin, toSummary } = await openCart(page, demo);
+  const loseRecord = () =>
+    page.route(/users\/502\?/, route =>
+      route.request().method() === 'GET' ? route.fulfill({ status: 500, json: {} }) : route.fallback(),
+    );
+  await loseRecord();
+  await look();
+  await begin();
+  await page.unrouteAll();
+  await toSummary();
+  await loseRecord();
+  await place(page).click();
+  await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toContainText('We start packing');
+  await page.getByRole('button', { name: 'OK' }).click();
+  // Time to do what it shouldn't: messages show one after another.
+  await page.waitForTimeout(1000);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(office.creditCustomerRemainingSum).toBe(1666.6);
+  // Its landline, too.
+  expect(office.phones).toHaveLength(2);
+});
+
+test('who orders the same cart in two windows reads in both that it is ordered, once', async ({ page, demo }) => {
+  const before = demo.state.orders.length;
+  const { look, begin, toSummary } = await openCart(page, demo);
+  await look();
+  await begin();
+  await toSummary();
+  const other = await page.context().newPage();
+  await other.goto('/cart/checkout/delivery/address');
+  await other.getByRole('button', { name: 'Start shopping' }).click();
+  await next(other).click();
+  await takeSlot(other, demo);
+  await next(other).click();
+  await expect(place(other)).toBeVisible();
+
+  demo.delay('_checkout', 3000);
+  const sent = page.waitForRequest(/_checkout/);
+  await place(page).click();
+  await sent;
+  await place(other).click();
+  await expect(other.getByRole('alertdialog')).toContainText('Your last order is being looked for');
+  for (const tab of [page, other]) {
+    await expect(tab.getByText('Noam, thank you for shopping at')).toBeVisible({ timeout: 60_000 });
+  }
+  expect(demo.state.orders).toHaveLength(before + 1);
 });

@@ -58,6 +58,7 @@ export function createCart({
   const session = { getUserLoginData: () => undefined };
   const user = {
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
+    refresh: vi.fn(async () => undefined),
   };
   const state = { go: vi.fn(async (_name: string, _params?: object) => undefined), includes: vi.fn(() => false) };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };

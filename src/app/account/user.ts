@@ -5,6 +5,7 @@ import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
+import { quietly } from '../frame/quietly';
 import { POLICY_ENFORCEMENT_MODES, USER_ERRORS, USER_VERIFICATION_STATUS } from './enums';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import { purchasesBoost } from './purchases-boost';
@@ -43,6 +44,11 @@ export class User {
    */
   getUserSettings(force = false, options: ApiOptions = { ownLoading: !force }): Promise<UserSettings> {
     return (!force && this.reading) || this.startReading(options);
+  }
+
+  /** After what may have changed the shopper's credit or points. Nobody hears of a failure while an earlier record serves. */
+  async refresh(): Promise<void> {
+    await quietly(this.getUserSettings(true, { fireAndForgot: !!this.settings.id }));
   }
 
   /**

@@ -116,7 +116,7 @@ describe('a shopper on credit', () => {
     const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
     const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
-    expect(user.getUserSettings).not.toHaveBeenCalled();
+    expect(user.refresh).not.toHaveBeenCalled();
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: left });
     dialog.mockResolvedValue(true as never);
     await cart.addLine({ product: product(1), quantity: 2 });

@@ -3,7 +3,6 @@ import { StateService } from '@uirouter/angular';
 import { User } from '../account/user';
 import { MDesign } from '../frame/dialogs/m-design';
 import { roundCurrency } from '../frame/filters/currency';
-import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { orderTotal } from './order-total';
@@ -28,7 +27,7 @@ export class Credit {
   async isExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const cartTotal = withFees ? orderTotal(total) : total.finalPriceForView;
-    await quietly(this.user.getUserSettings(true));
+    await this.user.refresh();
     const { remaining: remainingCredit } = this;
     if (remainingCredit === undefined || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);

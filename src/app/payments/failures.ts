@@ -16,6 +16,9 @@ export function alreadyPlaced({ statusCode, response }: OrderFailure): number | 
   return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
 }
 
+/** A colleague has ordered on the same credit meanwhile. */
+export const isBeyondCredit = ({ response }: OrderFailure): boolean => response?.code === 'creditCustomerLimited';
+
 /** Nobody else tells of that: what there is to do about it depends on the screen. */
 export const SLOT_GONE = {
   title: 'Time slot unavailable',

@@ -54,6 +54,8 @@ export class CartBar {
     events.on('cart.update.complete', refresh, destroyed);
     events.on('cart.change', refresh, destroyed);
     refresh();
+    // A colleague may have ordered on the same credit.
+    if (this.user.isCreditCustomer) void this.user.refresh();
   }
 
   private async refresh(): Promise<void> {

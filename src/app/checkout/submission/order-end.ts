@@ -78,7 +78,7 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
-    quietly(this.user.getUserSettings(true));
+    void this.user.refresh();
   }
 
   /** The order, or the change of one, whose answer was lost. */

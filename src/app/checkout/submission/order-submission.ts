@@ -2,13 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { ChosenArea } from '../../areas/chosen-area';
+import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
-import { SLOT_GONE, isSlotGone } from '../../payments/failures';
+import { SLOT_GONE, isBeyondCredit, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { type Ending, OrderAttempt, type Placed } from '../../payments/order-attempt';
 import { type Approval, PaymentPages } from '../../payments/payment-pages';
@@ -35,6 +36,7 @@ export class OrderSubmission {
   private readonly api = inject(Api);
   private readonly attempt = inject(OrderAttempt);
   private readonly bit = inject(BitCheckout);
+  private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
@@ -117,7 +119,9 @@ export class OrderSubmission {
   private async leadOn(ending?: Ending<PlacedOrder>): Promise<void> {
     if (ending?.is === 'refused') {
       this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
-      await tellOrderFailure(this.design, this.events, ending.failure);
+      const { failure } = ending;
+      const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
+      if (!isTold) await tellOrderFailure(this.design, this.events, failure);
     }
     // The page of a card is refused for that, too.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;

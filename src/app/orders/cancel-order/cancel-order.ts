@@ -5,7 +5,6 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
-import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { expectedTotal } from '../amounts';
 import { CartSwap } from '../edit/cart-swap';
@@ -44,7 +43,7 @@ export class CancelOrder {
     // What the shopper puts into the cart from now on is for another order.
     void this.carts.endOf(this.order().id);
     // So are the credit and the points that it had taken.
-    quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
+    void this.user.refresh();
   });
 
   protected get heading(): string {

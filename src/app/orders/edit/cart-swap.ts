@@ -78,6 +78,8 @@ export class CartSwap {
 
   end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
     if (how === 'saved') return this.save();
+    // Another device has changed or cancelled the order, and with it what is left of the credit.
+    if (how !== 'givenUp' && this.user.isCreditCustomer) void this.user.refresh();
     return this.inTurn(() => (how === 'elsewhere' ? this.followEnd() : this.giveUp(how, apiOptions)));
   }
 
@@ -131,7 +133,7 @@ export class CartSwap {
     });
     // What the screens know of the last order is out of date.
     orders.lastOrder = null;
-    if (user.isCreditCustomer) await quietly(user.getUserSettings(true));
+    if (user.isCreditCustomer) await user.refresh();
   }
 
   private async giveUp(how: Ending, apiOptions?: ApiOptions): Promise<void> {

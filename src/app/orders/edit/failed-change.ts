@@ -4,7 +4,7 @@ import { isOutage } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
-import { type OrderFailure, SLOT_GONE, isSlotGone } from '../../payments/failures';
+import { type OrderFailure, SLOT_GONE, isBeyondCredit, isSlotGone } from '../../payments/failures';
 import { tellOrderFailure } from '../../payments/tell-order-failure';
 import { OrderEdit } from './order-edit';
 
@@ -22,7 +22,7 @@ export class FailedChange {
    */
   async recover(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
-    const isTooDear = response?.code === 'creditCustomerLimited';
+    const isTooDear = isBeyondCredit(failure);
     // The edit may have ended elsewhere, which the cart finds out.
     if (statusCode === 400 || isTooDear) void this.cart.init();
     else if (!isOutage(failure) || response?.error) {

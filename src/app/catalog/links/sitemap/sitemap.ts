@@ -44,7 +44,7 @@ export class SitemapCtrl {
         .getFirstSpecials()
         .then(({ length }) => (this.hasSpecials = !!length)),
     );
-    if (this.isLoggedIn) quietly(this.user.getUserSettings(true));
+    if (this.isLoggedIn) void this.user.refresh();
   }
 
   protected nameOf({ names, name: single }: Category): string {
