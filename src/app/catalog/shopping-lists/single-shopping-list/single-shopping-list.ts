@@ -49,6 +49,7 @@ interface Group {
 
 const ENGLISH = 2;
 const SEND_AGAIN_AFTER = 2000;
+const LONGEST_PAUSE = 15_000;
 
 /** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
 @Component({
@@ -196,6 +197,7 @@ export class SingleShoppingListCtrl {
 
   private async send(item: ListItem): Promise<void> {
     const said = () => `${item.quantity} ${item.productPropertyValueId}`;
+    let pause = SEND_AGAIN_AFTER;
     for (let sent; sent !== said() && !item.isRemoving;) {
       sent = said();
       try {
@@ -205,7 +207,8 @@ export class SingleShoppingListCtrl {
         // The list shows what nobody else knows yet. Opened anew, it shows what the back end has.
         if (!isOutage(failure) || this.destroyRef.destroyed) continue;
         sent = undefined;
-        await wait(SEND_AGAIN_AFTER);
+        await wait(pause);
+        pause = Math.min(pause * 2, LONGEST_PAUSE);
       }
     }
     this.saves.delete(item);
