@@ -180,6 +180,9 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
     await expect(login(page).getByLabel('Invalid username or password')).toBeFocused();
   }
   await expect(login(page).locator('[name=password]')).toHaveValue('basket');
+  // Once, and without the button that shows the password.
+  const read = { name: 'Password Invalid username or password', exact: true };
+  await expect(login(page).getByRole('textbox', read)).toHaveAccessibleDescription('');
   await login(page).getByLabel('I’m not a robot').check();
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);

@@ -32,18 +32,24 @@ let fields = 0;
   host: {
     '[attr.aria-required]': "check()('') ? true : null",
     '[attr.aria-invalid]': 'problem ? true : null',
-    '[attr.aria-describedby]': 'problem ? problemId : null',
+    '[attr.aria-describedby]': 'problem && !isInLabel ? problemId : null',
   },
 })
 export class Checked implements Validator {
   readonly check = input.required<Check>();
   readonly problemId = `problem_${fields++}`;
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly form = inject(NgForm, { optional: true });
   private readonly injector = inject(Injector);
 
   validate({ value }: AbstractControl<string | null | undefined>): ValidationErrors | null {
     const problem = this.check()(value ?? '');
     return problem ? { problem } : null;
+  }
+
+  /** The problem stands there, too, and is read out with the field's name: once is enough. */
+  protected get isInLabel(): boolean {
+    return !!this.element.closest('label');
   }
 
   /** What the shopper is told now. */

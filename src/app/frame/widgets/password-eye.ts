@@ -1,7 +1,9 @@
-import { Component, ElementRef, booleanAttribute, inject, input } from '@angular/core';
+import { Component, ElementRef, afterNextRender, booleanAttribute, inject, input } from '@angular/core';
 import { QvIcon } from '../icons/icon';
 import { TranslatePipe } from '../filters/translate';
 import { IconButton } from './icon-button';
+
+let parts = 0;
 
 /**
  * An eye beside a password input, in the same container: the password is readable while the eye is held or, with
@@ -57,6 +59,19 @@ export class PasswordEye {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly toggles = input(false, { transform: booleanAttribute });
   private input?: HTMLInputElement | null;
+
+  constructor() {
+    // By then what is wrong with the field has its id.
+    afterNextRender(() => this.nameField());
+  }
+
+  /** The field is called by all that its label says but for the eye, which isn't a part of its name. */
+  private nameField(): void {
+    const { field } = this;
+    const said = [...(field?.labels?.[0]?.children ?? [])].filter(part => part !== field && part !== this.element);
+    for (const part of said) part.id ||= `password_label_${parts++}`;
+    if (said.length) field!.setAttribute('aria-labelledby', said.map(({ id }) => id).join(' '));
+  }
 
   /** The nearest password input. */
   protected get field(): HTMLInputElement | null {
