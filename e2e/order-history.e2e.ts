@@ -113,9 +113,11 @@ test('what the store took, left out and added is told, and the products go on a 
 
 test('a past order goes into the cart again, but for what is there already', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  order.lines!.push(lineOf(demo.state.coupons[0].coupon!, 1, 1, 3));
   await page.goto(`/orders/${order.id}`);
   const line = (name: string) => page.locator('list-item', { hasText: name });
   const buy = page.getByRole('button', { name: 'Add to cart' });
+  await expect(line('Coffee break')).not.toContainText('₪');
   // The fee isn't a product that could be bought once more.
   await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
   await buy.click();

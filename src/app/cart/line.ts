@@ -32,6 +32,9 @@ export const cleanQuantity = (quantity: number): number => Math.round(quantity *
 export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
   (type ?? CART_LINE_TYPES.PRODUCT) === CART_LINE_TYPES.PRODUCT;
 
+/** A line that takes something off what the others cost, and mostly costs nothing itself. */
+export const isCoupon = ({ type }: Pick<NewLine, 'type'>): boolean => type === CART_LINE_TYPES.COUPON;
+
 /** A line of a product that is in the cart and not only marked removed. */
 export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;
 

@@ -1,11 +1,12 @@
 import { Component, booleanAttribute, inject, input, output } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import { Step } from '../../../cart/line-quantity/line-quantity';
-import { isProduct } from '../../../cart/line';
+import { isCoupon, isProduct } from '../../../cart/line';
 import { ProductProperties } from '../../../cart/product-properties/product-properties';
 import type { CartLine } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import type { SoldBy } from '../../../product/product';
 import { ProductDialog } from '../../../product/product-dialog';
@@ -17,7 +18,7 @@ import { Direction, ListItem, lineInCart } from '../items';
 /** A row of a list: a product with the quantity that is wanted, to be ticked where the list has that. */
 @Component({
   selector: 'list-item',
-  imports: [FILTERS, PRODUCT_PARTS, ProductProperties],
+  imports: [FILTERS, PRODUCT_PARTS, ProductProperties, QvIcon],
   templateUrl: './list-item.html',
   styleUrl: './list-item.scss',
   host: { '[id]': "'shop_list_item_' + (item().productId ?? item().product.id)" },
@@ -28,6 +29,7 @@ export class ListItemRow {
   protected readonly config = inject(Config);
   /** Of a past order's lines, a fee isn't. */
   protected readonly isProduct = isProduct;
+  protected readonly isCoupon = isCoupon;
   readonly item = input.required<ListItem>();
   readonly index = input<number>();
   /** How analytics calls the list. */

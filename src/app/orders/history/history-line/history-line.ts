@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
-import { CART_LINE_TYPES } from '../../../cart/enums';
-import { isProduct } from '../../../cart/line';
+import { isCoupon, isProduct } from '../../../cart/line';
 import { OutOfStock } from '../../../cart/out-of-stock';
 import { QvPromotion } from '../../../catalog/specials/promotion/promotion';
 import { Config } from '../../../frame/config/config';
@@ -34,6 +33,7 @@ interface Part {
 export class HistoryLine {
   private readonly config = inject(Config);
   private readonly productDialog = inject(ProductDialog);
+  protected readonly isCoupon = isCoupon;
   readonly line = input.required<ListedLine>();
   protected readonly wanted = computed(() => pickedLine(this.line()));
   /** Its place among the order's lines. */
@@ -47,11 +47,6 @@ export class HistoryLine {
     const { product, couponPersonalizationName, name: text, isCase } = this.line();
     const own = couponPersonalizationName || name(product?.names, 'short') || text || '';
     return isCase ? `${own} - ${translate('Pack')}` : own;
-  }
-
-  /** It takes something off what the other lines cost, and most cost nothing themselves. */
-  protected get isCoupon(): boolean {
-    return this.line().type === CART_LINE_TYPES.COUPON;
   }
 
   /** What became of the line while the order was packed. */
