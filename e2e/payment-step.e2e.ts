@@ -118,6 +118,9 @@ test('a promo code that was only typed is added before the shopper goes on', asy
   await expect(page).toHaveURL(/payment$/);
 
   await type(code, 'friend');
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await next(page).click();
+  await expect(code).toHaveValue('friend');
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
   const sent = page.waitForRequest(/_checkout\b/);

@@ -118,6 +118,8 @@ export interface PaymentDetails {
   giftCards?: GiftCards;
   /** A voucher and what it pays of this order. */
   tavPlusCard?: GiftCardBalance & { amount?: number };
+  /** As typed, until it is added. */
+  promoCode?: string;
   invitePromotion?: InvitePromotion;
 
   isLoyaltyPackageEnabled?: boolean;

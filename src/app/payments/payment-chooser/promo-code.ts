@@ -73,9 +73,17 @@ export class PromoCode {
   private readonly api = inject(Api);
   private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
-  protected promoCode = '';
   private refusal?: { code: string; text: string };
   private adding: Promise<void> = Promise.resolve();
+
+  /** What was typed is there again when the shopper comes back to the step. */
+  protected get promoCode(): string {
+    return this.details().promoCode ?? '';
+  }
+
+  protected set promoCode(typed: string) {
+    this.details().promoCode = typed;
+  }
 
   /** Why the code in the field isn't taken. */
   protected get promoCodeErr(): string | undefined {
