@@ -1,6 +1,8 @@
 import type { ChosenArea } from '../areas/chosen-area';
+import type { Config } from '../frame/config/config';
 import { translate } from '../frame/filters/translate';
-import { feeName } from './shown-price';
+import { emptyTotals } from './totals';
+import { feeIncluded, feeName } from './shown-price';
 
 it.each([
   [undefined, 'Delivery fee'],
@@ -13,4 +15,14 @@ it.each([
   const chosen = { branch: {}, getBranchArea: () => ({ deliveryTypeId }) } as Partial<ChosenArea> as ChosenArea;
   expect(translate(feeName(chosen))).toBe(name);
   expect(translate(`includes_${feeName(chosen)}`)).toBe(`Includes ${name.toLowerCase()}`);
+});
+
+it.each([
+  ['that the server has priced', 900, 'includes_delivery_type_1_fee'],
+  ['that is on its way there', -1, undefined],
+])('a total says that it includes a fee %s: %s', (_, id, text) => {
+  const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
+  const chosen = { branch: {}, deliveryAreaPrice: 19.9, getBranchArea: () => ({ deliveryTypeId: 1 }) } as never;
+  const lines = { 10: { type: 1, product: { id: 1 } }, fee: { type: 2, product: { id } } } as never;
+  expect(feeIncluded(config, chosen, { lines, total: emptyTotals() })).toBe(text);
 });

@@ -34,7 +34,8 @@ export function feeIncluded(
   const isInCart =
     config.retailer?.settings.includeDeliveryFeeInCart &&
     chosen.deliveryAreaPrice &&
-    Object.values(lines).some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
+    // Until the server has priced it, a new fee has no product of its own and costs nothing.
+    Object.values(lines).some(({ type, product }) => type === CART_LINE_TYPES.DELIVERY && Number(product.id) > 0);
   const isShown = editOrderId ? total.deliveryCost.finalPriceWithTax : isInCart;
   if (!isShown || !chosen.branch || !chosen.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
   return `includes_${feeName(chosen)}`;
