@@ -72,6 +72,11 @@ import { SummaryRows } from './summary/summary-rows';
       }
     }
 
+    /* Its last row has room enough above the total. */
+    ul:has(+ dl:empty) {
+      margin-block-end: calc(-1 * var(--s3));
+    }
+
     .hint {
       white-space: nowrap;
     }

@@ -48,9 +48,13 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetai
   styles: `
     @use '../sections';
 
-    /* A single row is as high as its button. */
-    .card:has(> .add:only-child) {
-      padding-block: var(--s1);
+    /* The button brings room of its own. */
+    .add:first-child {
+      margin-block-start: calc(-1 * var(--s3));
+    }
+
+    .add:last-child {
+      margin-block-end: calc(-1 * var(--s3));
     }
   `,
 })
