@@ -1,0 +1,21 @@
+import { Component, Injector, inject } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { focusHeading } from './focus-heading';
+
+@Component({ template: '<h2>Thank you</h2>' })
+class Screen {
+  readonly injector = inject(Injector);
+}
+
+it('focuses the heading of what is drawn next, and leaves a screen alone that has gone', async () => {
+  const fixture = TestBed.createComponent(Screen);
+  const { injector } = fixture.componentInstance;
+  const element = fixture.nativeElement as HTMLElement;
+  document.body.append(element);
+  focusHeading(injector, element);
+  await fixture.whenStable();
+  expect(document.activeElement?.textContent).toBe('Thank you');
+  fixture.destroy();
+  expect(() => focusHeading(injector, element)).not.toThrow();
+});
