@@ -125,7 +125,7 @@ async function submit(
       },
       { provide: CheckoutSteps, useValue: steps },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
-      { provide: User, useValue: { settings: { areaId: 101 }, getUserSettings: async () => ({}) } },
+      { provide: User, useValue: { settings: { areaId: 101 }, refresh: async () => undefined } },
       OrderPreparation,
       OrderSubmission,
     ],

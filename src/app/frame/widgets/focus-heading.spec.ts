@@ -8,13 +8,13 @@ class Screen {
   readonly injector = inject(Injector);
 }
 
-it('focuses the heading of what is drawn next, and leaves a screen alone that has gone', async () => {
+it('focuses the heading of what is drawn next, and leaves a screen alone that has gone', () => {
   const fixture = TestBed.createComponent(Screen);
   const { injector } = fixture.componentInstance;
   const element = fixture.nativeElement as HTMLElement;
   document.body.append(element);
   focusHeading(injector, element);
-  await fixture.whenStable();
+  TestBed.tick();
   expect(document.activeElement?.textContent).toBe('Thank you');
   fixture.destroy();
   expect(() => focusHeading(injector, element)).not.toThrow();
