@@ -437,7 +437,8 @@ test.describe('the retailer’s own login page', () => {
     const frame = page.frameLocator('#external_login');
     await pressCheckout(page, frame.locator('body'));
     await frame.getByText('{"retailerId":1}').click();
-    await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+    // The page loads anew meanwhile.
+    await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
     await expect(page).toHaveURL(`${demo.url}/cart`);
     while (page.url().startsWith(demo.url)) {
       await page.goBack({ waitUntil: 'commit' });

@@ -48,6 +48,7 @@ export class HomePageBubble {
   /** 0 the order, 1 the message. */
   protected currentNum = 0;
   private timer?: ReturnType<typeof setTimeout>;
+  private timesAsked = 0;
   private nextTry?: ReturnType<typeof setTimeout>;
   private startX = 0;
 
@@ -106,6 +107,9 @@ export class HomePageBubble {
 
   private async refresh(): Promise<void> {
     clearTimeout(this.nextTry);
+    const time = ++this.timesAsked;
+    // What is asked later may be answered sooner.
+    const isOld = () => this.destroyRef.destroyed || time !== this.timesAsked;
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     quietly(asked);
     this.isWaiting = !!asked && !this.showBubble;
@@ -116,13 +120,13 @@ export class HomePageBubble {
       this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));
       const order = asked && (await asked);
       const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
-      if (this.destroyRef.destroyed) return;
+      if (isOld()) return;
       if (isOpen) this.orders.lastOrder = order;
       if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
       this.hasOrder = isOpen;
       this.restart();
     } catch (error) {
-      if (this.destroyRef.destroyed) return;
+      if (isOld()) return;
       clearTimeout(this.nextTry);
       if (isOutage(error)) this.nextTry = setTimeout(() => void this.refresh(), ASK_AGAIN_AFTER);
     }
