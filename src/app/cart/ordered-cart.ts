@@ -44,14 +44,20 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities']): N
     return isActiveProductLine(line) && quantity > 0 ? { product, isCase, isPseudo, soldBy, comments, quantity } : [];
   });
 
-/** What has been ordered leaves the cart, which last `held` those amounts. */
-export function dropOrdered(cart: Cart, quantities: OrderedCart['quantities'], held = quantities): void {
+/** What has been ordered leaves the cart, which last `held` those amounts. Changes of some lines came too `late` for that. */
+export function dropOrdered(
+  cart: Cart,
+  quantities: OrderedCart['quantities'],
+  held = quantities,
+  late: Record<string, boolean> = {},
+): void {
   const amountOf = (key: string): number => cart.lines[key]?.quantity ?? 0;
   const last = Object.entries(held);
   // Single lines may have changed since. When most are gone or fewer, another device has emptied the cart: what is in it
-  // was put in anew and stays, but for what this device had just put on top of the order's.
+  // was put in anew and stays, but for what this device had just changed of the order's, or put on top of it.
   const isFilledAnew = last.filter(([key, quantity]) => amountOf(key) >= quantity).length <= last.length / 2;
-  const ordered = Object.entries(quantities).filter(([key, quantity]) => amountOf(key) > (isFilledAnew ? quantity : 0));
+  const isLeft = (key: string) => !isFilledAnew || !!late[key];
+  const ordered = Object.entries(quantities).filter(([key, quantity]) => amountOf(key) > (isLeft(key) ? 0 : quantity));
   if (!ordered.length) return;
   const more = notOrdered(cart, Object.fromEntries(ordered));
   quietly(cart.clear());

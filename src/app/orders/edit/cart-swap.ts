@@ -44,12 +44,17 @@ export class CartSwap {
   private cartId?: number;
   /** What that cart last held while it edited the order. */
   private held?: OrderedCart['quantities'];
+  /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
+  private late: Record<string, boolean> = {};
   /** The swap under way. The next one waits for it. */
   private turn?: Promise<unknown>;
 
   constructor() {
-    const note = () => this.edit.order && this.cart.editOrderId && (this.held = quantitiesIn(this.cart));
-    this.events.on('cart.update.complete', note);
+    this.events.on('cart.update.complete', sent => {
+      if (!this.edit.order) return;
+      if (this.cart.editOrderId) this.held = quantitiesIn(this.cart);
+      else Object.assign(this.late, sent);
+    });
   }
 
   get isChanging(): boolean {
@@ -72,6 +77,7 @@ export class CartSwap {
     this.note({ ...(orderId === order.id && kept), orderId: order.id });
     this.cartId = this.cart.serverCartId;
     this.held = undefined;
+    this.late = {};
     this.edit.order = order;
     this.cart.beginEdit(order.id);
   }
@@ -189,7 +195,7 @@ export class CartSwap {
       return this.goOn(false, isHere && isEndedHere ? [] : notOrdered(cart, quantities));
     this.forget();
     // The device that ended the edit has emptied the cart, unless it lost the connection.
-    if (!isEndedHere) dropOrdered(cart, quantities, this.held);
+    if (!isEndedHere) dropOrdered(cart, quantities, this.held, this.late);
   }
 
   /** The shopper goes on with the cart from before, and with what is for the `next` order. */

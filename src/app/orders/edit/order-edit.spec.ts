@@ -219,6 +219,15 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
+it('less of a product that is asked for while an edit ends elsewhere isn’t left for the next order', async () => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
+  device.cart.minusQuantity(device.cart.lines[`${MILK}0`]);
+  await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 }));
+});
+
 it.each([
   ['ends', -2],
   ['goes on', 500],
