@@ -120,8 +120,8 @@ test('filters and the order go into the request and the address, and survive a r
   expect(await names(page)).toEqual(sorted);
   await page.getByRole('button', { name: 'Remove Gluten-free' }).click();
   await page.getByRole('button', { name: 'Remove Berries & cherries' }).click();
-  await expect(tiles(page)).not.toHaveCount(4);
-  expect(new URL(page.url()).searchParams.has('filters')).toBe(false);
+  await expect(page).not.toHaveURL(/filters=/);
+  await expect(tiles(page).nth(4)).toBeVisible();
 });
 
 test('a list can be narrowed although the first answer about that was lost', async ({ page }) => {
