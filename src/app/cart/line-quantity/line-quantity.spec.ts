@@ -119,6 +119,16 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
+  it('leaves what is taken out to be put back, also when the server answers meanwhile', async () => {
+    const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1 }] } });
+    const inputs = { allowTemporaryDeletion: true };
+    const { cart, line, minus, rest } = await show({ product: product(1) }, inputs, { answer });
+    minus();
+    await cart.init();
+    await rest();
+    expect(cart.lines[line.id]).toMatchObject({ removed: true, quantity: 0 });
+  });
+
   it.each<[string, NewLine, string, number[], string]>([
     ['nothing, then a number', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
     ['a number, key by key', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
