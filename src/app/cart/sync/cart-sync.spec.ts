@@ -40,8 +40,9 @@ describe('at the start', () => {
     Object.assign(localStorage, stored);
     const { cart, requests } = createCart({ locals, answer: async () => server(line(1, 2)) });
     await pass(600);
-    expect(requests.map(({ method, url }) => `${method} ${url}`)).toEqual(expected);
-    expect(Object.keys(cart.lines)).toHaveLength(expected.length);
+    const seen = () => [requests.map(({ method, url }) => `${method} ${url}`), Object.keys(cart.lines).length];
+    // What reads the older version is fetched first.
+    await vi.waitFor(() => expect(seen()).toEqual([expected, expected.length]));
     expect(localStorage.getItem('myCart')).toBeNull();
   });
 });
