@@ -198,11 +198,7 @@ export class QvLineQuantity implements OnDestroy {
     this.cart.bringFee();
     if (line.removed && quantity) this.bringBack(line, quantity);
     else if (quantity) this.cart.quantityChanged(line);
-    else {
-      // An answer of the server may have found nothing of it meanwhile, and marked it: a second time would be for good.
-      if (before) line.removed = false;
-      this.cart.removeLine(line, !this.allowTemporaryDeletion());
-    }
+    else this.cart.removeLine(line, !this.allowTemporaryDeletion());
   }
 
   /** With as much as was typed. */

@@ -70,10 +70,10 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
     const quantity = serverQuantity(from, product);
     Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
     line.removed &&= !quantity;
-  }
-  if (!line.removed && line.quantity <= 0) {
-    held.mark([line]);
-    changes.note([line]);
+    if (!line.removed && quantity <= 0) {
+      held.mark([line]);
+      changes.note([line]);
+    }
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;
