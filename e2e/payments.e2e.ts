@@ -54,6 +54,22 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
   await expect(page).toHaveURL('/');
 });
 
+test('a card that was added while the network went away can be looked for again', async ({ page, demo }) => {
+  await openAccount(page, demo);
+  await page.getByRole('button', { name: 'Add card' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const provider = page.frameLocator('#payment_iframe');
+  await expect(provider.getByLabel('Card number')).toBeVisible();
+  demo.fail('/users/501', 0);
+  await fillCard(provider, '7788');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  demo.fail('/users/501', 200);
+  const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  await retry.click();
+  await expect(page.getByRole('main')).toContainText('**** **** **** 7788');
+  await expect(retry).toBeHidden();
+});
+
 test('a page that never answers can be closed, and one that says so closes itself', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);

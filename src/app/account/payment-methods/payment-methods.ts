@@ -11,6 +11,8 @@ import { insistAloud } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { IconButton } from '../../frame/widgets/icon-button';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import type { StoredCards } from '../../payments/stored-cards';
 import { ORGANIZATION_TYPES } from '../enums';
 import type { CreditCard, PaypalAccount, UserSettings } from '../types';
 import { User } from '../user';
@@ -21,7 +23,7 @@ const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 /** The cards and accounts that the shopper has stored to pay with. */
 @Component({
   selector: 'qv-payment-methods',
-  imports: [CardNumber, CreditCardNamePipe, IconButton, QvIcon, TranslatePipe],
+  imports: [CardNumber, CreditCardNamePipe, IconButton, LoadFailed, QvIcon, TranslatePipe],
   templateUrl: './payment-methods.html',
   styleUrl: './payment-methods.scss',
 })
@@ -32,6 +34,8 @@ export class PaymentMethods {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly users = inject(User);
+  /** There once a card was added or removed. */
+  protected stored?: StoredCards;
   /** Cards and accounts on their way out. */
   protected readonly removing = new Set<CreditCard | PaypalAccount>();
   readonly user = input.required<UserSettings>();
@@ -88,8 +92,8 @@ export class PaymentMethods {
     }
   }
 
-  private async storedCards() {
+  private async storedCards(): Promise<StoredCards> {
     const { StoredCards } = await insistAloud(this.injector, () => import('../../payments/stored-cards'));
-    return this.injector.get(StoredCards);
+    return (this.stored = this.injector.get(StoredCards));
   }
 }

@@ -75,8 +75,8 @@ it('a cart that is about to give way to another takes over no third one', async 
 });
 
 it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
-  const answers = [async () => server(7, 1), () => Promise.reject({ statusCode: 503 })];
-  const { cart } = createCart({ answer: () => answers.shift()!() });
+  const answers = [server(7, 1)];
+  const { cart } = createCart({ answer: async () => answers.shift() ?? Promise.reject({ statusCode: 503 }) });
   await vi.advanceTimersByTimeAsync(0);
   cart.replaceCart(9).catch(() => undefined);
   await vi.advanceTimersByTimeAsync(0);
