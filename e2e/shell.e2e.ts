@@ -10,6 +10,7 @@ test.describe('with plain suggestions', () => {
   test('a search is suggested, narrowed and forgotten', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
+    await expect(page).toHaveURL(/\/specials$/);
     await field(page).tap();
     await field(page).fill('milk');
     const options = page.getByRole('listbox').getByRole('option');
@@ -51,8 +52,11 @@ test('the bottom bar knows the screen, and the arrow leads back', async ({ page 
   await expect(back).toHaveCount(0);
   await bar(page).getByText('Specials').tap();
   await expect(current).toHaveText('Specials');
+  // The bar says at once where a tap leads, the address once the screen is there.
+  await expect(page).toHaveURL(/\/specials$/);
   await bar(page).getByText('All products').tap();
   await expect(current).toHaveText('All products');
+  await expect(page).toHaveURL(/\/categories$/);
   await back.tap();
   await expect(current).toHaveText('Specials');
   await page.goto('/search/milk');
