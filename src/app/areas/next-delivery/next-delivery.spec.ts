@@ -110,3 +110,21 @@ it('keeps what it shows while a phone that has just woken up has no network, and
   clock.mockRestore();
   expect(shown).toEqual(['1', '2']);
 });
+
+it('looks again at midnight, unless the shopper has left the screen before there was an answer', async () => {
+  for (const [isLeft, times] of [
+    [false, 2],
+    [true, 1],
+  ] as const) {
+    TestBed.resetTestingModule();
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'requestIdleCallback'] });
+    const getNextDeliveryTimes = vi.fn(async () => {
+      if (isLeft) fixture.destroy();
+      return { area: { id: 7, name: 'Haifa' }, nextTime: { isToday: true } };
+    });
+    const { fixture } = create({ retailer: { settings: {} } }, getNextDeliveryTimes);
+    await vi.advanceTimersByTimeAsync(13 * 3_600_000);
+    expect(getNextDeliveryTimes).toHaveBeenCalledTimes(times);
+    vi.useRealTimers();
+  }
+});

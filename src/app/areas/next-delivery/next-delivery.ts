@@ -49,6 +49,7 @@ export class NextDeliveryWidget {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
   private readonly noSlots = inject(DeliveryNoSlots);
@@ -71,11 +72,10 @@ export class NextDeliveryWidget {
   protected disclaimerColor: { backgroundColor?: string; textColor?: string } = {};
 
   constructor() {
-    const destroyed = inject(DestroyRef);
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const { zone } = this;
-    this.events.on('config.branchAreaId.set', () => void this.load(), destroyed);
-    this.events.on('login', () => void this.load(), destroyed);
+    const { destroyRef, zone } = this;
+    this.events.on('config.branchAreaId.set', () => void this.load(), destroyRef);
+    this.events.on('login', () => void this.load(), destroyRef);
     const closeOutside = (event: Event) => {
       if (!this.showMoreDetails || element.contains(event.target as Node)) return;
       zone.run(() => (this.showMoreDetails = false));
@@ -83,7 +83,7 @@ export class NextDeliveryWidget {
     // Outside the zone: every tap anywhere comes by here.
     zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
     whenBack(() => this.renew());
-    destroyed.onDestroy(() => {
+    destroyRef.onDestroy(() => {
       document.removeEventListener('pointerdown', closeOutside);
       clearTimeout(this.midnight);
     });
@@ -193,7 +193,8 @@ export class NextDeliveryWidget {
     clearTimeout(this.midnight);
     // Who doesn't see it hears of it when they come back. In the zone the app would count as busy until then.
     const renew = () => document.hidden || this.zone.run(() => this.renew());
-    this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, toMidnight));
+    const isLeft = this.destroyRef.destroyed;
+    if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, toMidnight));
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;
