@@ -163,7 +163,9 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
 
   await dialog.getByRole('button', { name: 'Nofshonit' }).click();
   await type(dialog.getByRole('textbox').first(), '33334444');
-  await type(dialog.getByLabel('CVV'), '123');
+  await page.keyboard.press('Enter');
+  await expect(dialog.getByLabel('CVV')).toBeFocused();
+  await page.keyboard.type('123', { delay: 120 });
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   await expect(amount).toHaveValue('48.9');
   await type(amount, '48,91');
