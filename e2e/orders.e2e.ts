@@ -176,3 +176,23 @@ test('nor by who goes back to a checkout from before the edit', async ({ page, d
   await expect(page).toHaveURL('/cart');
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
 });
+
+test('another order that came into the cart during the question isn’t a part of this one', async ({ page, demo }) => {
+  const { carts, orders, products } = demo.state;
+  const [other, order] = orders.filter(({ userId }) => userId === 501).slice(-2);
+  await shopWithRice(page, demo);
+  await page.clock.install();
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  const edit = page.getByRole('dialog').getByRole('button', { name: 'Edit order' });
+  await expect(edit).toBeVisible();
+  const [shared] = carts.values();
+  const { id } = products.find(({ names }) => names[2].short === 'Jasmine rice')!;
+  shared.editOrderId = other.id;
+  shared.lines.set(String(id), { retailerProductId: id, quantity: 2, type: 1 });
+  await page.clock.fastForward(5000);
+  await edit.click();
+  const ordered = order.lines!.filter(({ type }) => type === 1).length;
+  await expect.poll(() => [shared.editOrderId, cart(demo).length]).toEqual([order.id, ordered]);
+  expect(cart(demo).join()).not.toContain('rice');
+});

@@ -26,6 +26,8 @@ import type { Order, OrderLine } from '../types';
 import { wait } from '../../frame/wait';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
+/** So long the shopper may take for an answer that is still about the cart as it was read. */
+const KNOWN_MS = 3000;
 
 /** All ways into the edit of an order: the shopper is asked what has to be asked, and led to the cart that holds it. */
 @Injectable({ providedIn: 'root' })
@@ -45,6 +47,7 @@ export class EditEntry {
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
+  private cartReadAt = 0;
 
   /** Asks first. The order takes the place of what is in the cart. */
   async ask({ id }: Order): Promise<void> {
@@ -80,6 +83,7 @@ export class EditEntry {
   }
 
   private async readCart(): Promise<void> {
+    this.cartReadAt = Date.now();
     if (await readAnew(this.cart, this.events)) return;
     void this.design.alert(whatFailed());
     throw undefined;
@@ -88,6 +92,8 @@ export class EditEntry {
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
   private async reopen(orderId: number, keepsCart = false): Promise<Order> {
     const { cart, carts } = this;
+    // Another device may have put another order into it meanwhile, which mustn't become a part of this one.
+    if (Date.now() > this.cartReadAt + KNOWN_MS) await this.readCart();
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
