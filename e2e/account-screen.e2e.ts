@@ -23,6 +23,9 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
   await expect(page.getByLabel('Home phone')).toBeFocused();
   await type(page.getByLabel('Home phone'), '(03) 555-0142');
+  await page.getByLabel('Password', { exact: true }).fill('fig1');
+  await save.click();
+  await expect(page.getByText('The password must have at least 6 characters')).toBeVisible();
   await page.getByLabel('Password', { exact: true }).fill('apples123');
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('The passwords must match');

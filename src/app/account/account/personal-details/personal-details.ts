@@ -8,7 +8,7 @@ import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/ch
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { birthDateOf, dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
-import { all } from '../../field-checks';
+import { all, isNewPassword } from '../../field-checks';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { isPhone } from '../../phone-parts';
@@ -70,6 +70,8 @@ export class PersonalDetails implements OnInit {
   protected phoneValidationSubmitted = false;
 
   protected readonly isOptional = all();
+  /** Left empty, it stays as it is. */
+  protected readonly isNewPassword = (value: string) => (value ? isNewPassword(Infinity)(value) : undefined);
   protected readonly isPhone = (value: string) => rightOrEmpty(value);
   protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 
