@@ -1,5 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { loggedIn } from './account.ts';
+import { shopTime } from './areas.ts';
 import type { Product } from './data/products.ts';
 import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
 import type { State } from './state.ts';
@@ -68,7 +69,7 @@ export function listRoutes(api: Routes, state: State): void {
     { preHandler, schema: { params: ofUser, body: record({ name: text, products: maybe(list(entry)) }) } },
     ({ params, body }) => {
       const id = Math.max(0, ...state.shopLists.map(({ id }) => id)) + 1;
-      const creationDate = state.now().toISOString();
+      const creationDate = shopTime(state).toISOString();
       state.shopLists.push({ id, owner: params.uid, name: body.name, creationDate, items: body.products ?? [] });
       return { id };
     },

@@ -239,6 +239,20 @@ test.describe('the search field', () => {
     await expect(page.getByRole('heading', { name: 'Results for “mil”' })).toBeVisible();
     await expect(panel(page)).toBeHidden();
     await expect(tiles(page).first()).toBeVisible();
+
+    // The suggestions lie behind the results, which the picture flies from.
+    const widths = await page.evaluateHandle(() => {
+      const seen: number[] = [];
+      const isFlying = (node: Node) => node instanceof HTMLElement && node.matches('.fly-cart');
+      new MutationObserver(changes => {
+        for (const { addedNodes } of changes)
+          for (const node of addedNodes) if (isFlying(node)) seen.push((node as HTMLElement).offsetWidth);
+      }).observe(document.body, { childList: true });
+      return seen;
+    });
+    await tiles(page).nth(1).getByRole('button', { name: /^Add / }).click();
+    const { width } = (await tiles(page).nth(1).locator('a.open img').boundingBox())!;
+    await expect.poll(() => widths.jsonValue()).toEqual([Math.round(width)]);
   });
 
   test('gives its suggestions up for "back", which then leaves the screen', async ({ page }) => {

@@ -212,8 +212,12 @@ test.describe('where the cart shows the delivery fee', () => {
 
     await page.getByRole('button', { name: 'Update order' }).click();
     await dialog(page).getByRole('button', { name: 'Update order items' }).click();
-    await expect(page.getByRole('button', { name: 'Delivery fee ₪24.90' })).toBeVisible();
+    const fee = page.getByRole('button', { name: 'Delivery fee ₪24.90' });
+    await expect(fee).toBeVisible();
     await expect.poll(() => fees(demo)).toEqual([9003]);
+    await page.reload();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(fee).toBeVisible();
     await page.getByRole('button', { name: 'Update Order' }).click();
     await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
     expect(order.totalAmount).toBe(totalAmount);

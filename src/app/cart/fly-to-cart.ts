@@ -5,7 +5,9 @@ import { isMotionUnwanted } from '../frame/motion';
 export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));
 
 function fly({ id }: Product): void {
-  const image = document.getElementById(`product_line_${id}`)?.querySelector('img');
+  // A page may have several, such as those behind a dialog, or among the suggestions of a search that has ended.
+  const tiles = document.querySelectorAll(`[id="product_line_${id}"]`);
+  const image = Array.from(tiles, tile => tile.querySelector('img')).find(each => each && isInSight(each));
   const target = document.getElementById('my-cart')?.getBoundingClientRect();
   if (!image || !target || isMotionUnwanted()) return;
   const { left, top, width, height } = image.getBoundingClientRect();
@@ -25,4 +27,10 @@ function fly({ id }: Product): void {
   const [x, y] = [target.left + target.width / 2 - left - width / 2, target.top + target.height / 2 - top - height / 2];
   const there = { transform: `translate(${x}px, ${y}px) scale(${target.width / width})`, opacity: 0 };
   copy.animate([{}, there], { duration: 500, easing: 'ease-in' }).finished.finally(() => copy.remove());
+}
+
+function isInSight(image: HTMLElement): boolean {
+  const { left, top, width, height } = image.getBoundingClientRect();
+  const onTop = document.elementFromPoint(left + width / 2, top + height / 2);
+  return !!onTop && !!image.closest('qv-product-tile')?.contains(onTop);
 }

@@ -200,7 +200,10 @@ export class CartCtrl {
   /** The line that charges for delivery, where the retailer shows it. */
   protected get deliveryFee(): CartLine | undefined {
     const { settings } = this.config.retailer ?? {};
-    if (!settings?.includeDeliveryFeeInCart || !this.chosen.deliveryAreaPrice) return undefined;
+    // The area's price comes with the next delivery, which nobody asks for while an order is in edit.
+    const { editOrderId, total } = this.cart;
+    const price = editOrderId ? total.deliveryCost.finalPriceWithTax : this.chosen.deliveryAreaPrice;
+    if (!settings?.includeDeliveryFeeInCart || !price) return undefined;
     return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
   }
 
