@@ -124,6 +124,17 @@ describe('a shopper on credit', () => {
     await settled();
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
+
+  it('reads what to take out so that the delivery is paid, too', async () => {
+    const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
+    const { cart, user, dialog } = createCart({ config });
+    Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
+    dialog.mockResolvedValue(true as never);
+    await cart.addLine({ product: product(-1, { regularPrice: 5 }), type: CART_LINE_TYPES.DELIVERY });
+    await cart.addLine({ product: product(1), quantity: 2 });
+    expect(await cart.checkUserCreditLimited()).toBe(true);
+    expect(dialog.mock.lastCall![0]).toMatchObject({ inputs: { remainingCredit: 17, cartTotal: 25 } });
+  });
 });
 
 it('offers replacements and takes the missing product out once one is in the cart', async () => {

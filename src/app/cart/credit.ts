@@ -6,6 +6,7 @@ import { roundCurrency } from '../frame/filters/currency';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
 import { orderTotal } from './order-total';
+import { priceWithFee } from './shown-price';
 
 /** What a shopper who buys on credit may spend. */
 @Injectable({ providedIn: 'root' })
@@ -26,10 +27,12 @@ export class Credit {
   /** Whether the cart costs more, which the shopper is told then; "OK" leads to `stateName`. */
   async isExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
-    const cartTotal = withFees ? orderTotal(total) : total.finalPriceForView;
+    const compared = withFees ? orderTotal(total) : total.finalPriceForView;
+    // Who takes out as much as they are told isn't refused again at the end, for the delivery that the cart shows already.
+    const cartTotal = withFees ? compared : Math.max(compared, priceWithFee(this.cart));
     await this.user.refresh();
     const { remaining: remainingCredit } = this;
-    if (remainingCredit === undefined || roundCurrency(cartTotal - remainingCredit) <= 0) return false;
+    if (remainingCredit === undefined || roundCurrency(compared - remainingCredit) <= 0) return false;
     const load = () => import('./dialogs/credit-customer-alert').then(m => m.CreditCustomerAlert);
     this.design.dialog({ load, inputs: { remainingCredit, cartTotal } }).then(
       isRead => isRead && stateName && this.state.go(stateName),

@@ -5,6 +5,7 @@ import { DELIVERY_TYPES } from '../../areas/enums';
 import { getCashbackLabel } from '../../product/running-specials';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
+import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
@@ -33,7 +34,7 @@ export class CartBar {
   protected readonly cart = inject(Cart);
   protected readonly checkout = inject(CartCheckout);
   protected readonly config = inject(Config);
-  protected readonly credit = inject(Credit);
+  private readonly credit = inject(Credit);
   protected readonly edit = inject(OrderEdit);
   protected readonly orders = inject(Orders);
   protected readonly sync = inject(CartSync);
@@ -79,6 +80,15 @@ export class CartBar {
 
   protected get price(): number {
     return this.hasFee || this.cart.editOrderId ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
+  }
+
+  protected get remainingCredit(): number {
+    return this.credit.remaining ?? 0;
+  }
+
+  /** It doesn't reach for the price on the button. */
+  protected get isBeyondCredit(): boolean {
+    return roundCurrency(this.price - this.remainingCredit) > 0;
   }
 
   protected get feeIncluded(): string | undefined {
