@@ -96,6 +96,19 @@ test.describe('a shop with several clubs', () => {
     await reloaded;
     await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeVisible();
   });
+
+  test('who has become a member though the answer got lost isn’t asked to join again', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/loyalty-club?club=12');
+    await page.route(/users\/501\/loyalty\?/, async route => {
+      await route.fetch();
+      await route.abort();
+    });
+    await button(page, "Join our members' club").click();
+    await expect(page.getByRole('alertdialog')).toBeVisible();
+    await button(page, 'OK').click();
+    await expect(main(page)).toContainText('70120000501');
+  });
 });
 
 test.describe('a provider who has to know every shopper', () => {

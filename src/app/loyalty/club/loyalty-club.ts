@@ -10,6 +10,7 @@ import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -303,8 +304,9 @@ export class LoyaltyClubCtrl implements OnInit {
           : await this.connection.register(driver, this.registerData, !!valid);
         if (showsClubs) await this.openClubs();
       }
-    } catch {
-      // The shopper has been told, and what was typed stays.
+    } catch (failure) {
+      // The shopper has been told, and what was typed stays. Without an answer, the club may have taken them all the same.
+      if (isOutage(failure)) await quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
     }
     this.applyMembership();
     this.inProgress = false;

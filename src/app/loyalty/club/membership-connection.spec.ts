@@ -85,7 +85,7 @@ it('a membership can be ordered like a product', async () => {
 
 it('without a club nothing is put into the cart', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [] } });
-  await connection.register(withOrder, {}, true);
+  await expect(connection.register(withOrder, {}, true)).rejects.toThrow();
   expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);
 });
 

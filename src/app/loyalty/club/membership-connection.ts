@@ -72,7 +72,7 @@ export class MembershipConnection {
     });
   }
 
-  /** Answers whether the shopper wants to see the clubs next. */
+  /** Answers whether the shopper wants to see the clubs next. Rejects after it has said what went wrong. */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
     this.dataLayer.click('Register club membership');
     const { url, product } = driver.clientConfig ?? {};
@@ -94,6 +94,7 @@ export class MembershipConnection {
       await this.registerWithOrder(data, product.registerRetailerProductId);
     } catch (failure) {
       await this.design.alert(explain(failure));
+      throw failure;
     }
     return false;
   }
