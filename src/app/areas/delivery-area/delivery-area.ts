@@ -44,7 +44,7 @@ let isClosed = false;
       gap: var(--s3);
       align-items: center;
       min-height: 48px;
-      padding-inline: var(--s4);
+      padding: var(--s2) var(--s4);
       text-align: start;
     }
 
