@@ -39,6 +39,28 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
+test('an order that another device has cancelled says so once the shopper is back, or tries to change it', async ({
+  page,
+  demo,
+}) => {
+  const order = ordersOf(demo).at(-1)!;
+  const edit = page.getByRole('button', { name: 'Edit order' });
+  await page.goto(`/orders-history/${order.id}`);
+  await edit.click();
+  order.statusId = 4;
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await expect(page.getByRole('main')).toContainText('Cancelled');
+  await expect(edit).toBeHidden();
+
+  order.statusId = 1;
+  await page.reload();
+  await expect(edit).toBeVisible();
+  order.statusId = 4;
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(edit).toBeHidden();
+});
+
 test('an order that can’t be changed doesn’t offer it, and ends with its last line', async ({ page, demo }) => {
   const reduced = ordersOf(demo).find(({ lines }) => lines!.some(({ isLineWithSale }) => isLineWithSale))!;
   await page.goto(`/orders-history/${reduced.id}`);

@@ -14,6 +14,7 @@ import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
+import { whenBack } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -63,7 +64,14 @@ export class SingleOrderHistoryCtrl {
     const refresh = () => void this.load();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
+    whenBack(() => this.follow());
     refresh();
+  }
+
+  /** Another device may have cancelled the order, or the store have begun with it. */
+  private async follow(): Promise<void> {
+    const now = await quietly(this.staying(this.orders.getOrderStatus(this.orderId)));
+    if (now && this.order && now.statusId !== this.order.statusId) await this.load();
   }
 
   protected readonly load = task(async () => {
@@ -92,7 +100,7 @@ export class SingleOrderHistoryCtrl {
   protected readonly editOrder = task(async () => {
     const order = this.order!;
     const mayEdit = await this.check.mayEdit(order, this.staying);
-    if (mayEdit) quietly(this.orders.editOrderDialog(order));
+    if (mayEdit) this.orders.editOrderDialog(order).catch(() => this.follow());
   });
 
   /** Its products go to a list, once each has all that the shop must know of it. */
