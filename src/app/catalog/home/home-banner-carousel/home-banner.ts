@@ -30,10 +30,21 @@ import { Links } from '../../../frame/routing/links';
     img {
       width: 100%;
       height: 100%;
+      border-radius: inherit;
     }
 
     img {
       object-fit: cover;
+    }
+
+    /* The edges would cut off a ring around it. On the picture, one of two colours shows on any. */
+    button:focus-visible {
+      outline-offset: -2px;
+
+      > img {
+        outline: 2px solid var(--surface);
+        outline-offset: -4px;
+      }
     }
   `,
 })
