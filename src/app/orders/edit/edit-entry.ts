@@ -97,7 +97,7 @@ export class EditEntry {
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
-    return carts.begin(orderId, keepsCart && cart.getLines().length > 0);
+    return carts.begin(orderId, keepsCart);
   }
 
   /** Another device edits an order in this cart: answers whether what the shopper has here goes into it, too. */

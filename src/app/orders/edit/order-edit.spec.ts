@@ -298,12 +298,21 @@ it('what other devices put in after an edit was given up stays, though that is h
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
 });
 
+it('what another device puts into the empty cart as an edit begins is there after it', async () => {
+  const device = await start({ amounts: {} });
+  await device.edit.open(4);
+  device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
+  await device.settled();
+  await device.edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
   void first.edit.open(4);
-  await vi.waitFor(() => expect(first.backEnd.carts.get(7)!.editOrderId).toBe(4));
   const { backEnd } = first;
+  await vi.waitFor(() => expect([...backEnd.carts.values()].at(-1)!.editOrderId).toBe(4));
   TestBed.resetTestingModule();
   const device = openDevice(backEnd);
   await vi.waitFor(async () =>
