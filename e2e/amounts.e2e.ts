@@ -117,6 +117,8 @@ test.describe('in a cart of three products', () => {
   test('more than there is stays to be mended, beside what the cart holds and costs', async ({ page, demo }) => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
+    // A request that leaves between two keys takes along what is typed by then, which the cart would hold afterwards.
+    await page.waitForLoadState('networkidle');
     await type(box(rice), '600');
     await checkout.click();
     // Whoever was about to order reads it first.
@@ -138,9 +140,10 @@ test.describe('in a cart of three products', () => {
     [844, 200],
   ]) {
     test(`bars leave room for the lines in a window of ${width} by ${height}`, async ({ page }) => {
-      await page.setViewportSize({ width, height });
       const amount = box(line(page, 'Jasmine rice'));
       await amount.click();
+      // The phone's keyboard takes the rest of the screen.
+      await page.setViewportSize({ width, height });
       await amount.scrollIntoViewIfNeeded();
       const isSeen = await amount.evaluate(field => {
         const { left, top, width, height } = field.getBoundingClientRect();
