@@ -207,11 +207,12 @@ function takeRequests(
     return isJson && answer ? rewrite(answer) : answer;
   });
 
-  api.setErrorHandler((error: Error & { validation?: unknown; statusCode?: number }, request, reply) => {
+  api.setErrorHandler((error: Error & { code?: string; validation?: unknown; statusCode?: number }, request, reply) => {
     const status = error.validation ? 400 : (error.statusCode ?? 500);
+    const { complete, destroyed } = request.raw;
     // A page that was closed in the middle of a request did nothing wrong.
-    if (!request.raw.destroyed || request.raw.complete)
-      report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
+    const isCutOff = (destroyed && !complete) || error.code === 'ERR_STREAM_PREMATURE_CLOSE';
+    if (!isCutOff) report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
     return reply.code(status).send({ error: error.message });
   });
 }
