@@ -140,5 +140,5 @@ test('a large screen isn’t left half empty', async ({ page, demo }) => {
   offer.products = demo.state.products.slice(0, 45);
   const asked = requests(page, /specials\/\d+$/);
   await page.goto(`/?special=${offer.special.id}`);
-  await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20']);
+  await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20', '40']);
 });
