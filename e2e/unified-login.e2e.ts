@@ -144,6 +144,7 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   await expect(login(page).getByRole('button', { name: 'Continue with a one-time password' })).toBeVisible();
   await press(page, 'Sign up');
   await press(page, 'Back');
+  await expect(login(page).getByLabel('Confirm password')).toHaveCount(0);
   await expect(login(page).getByLabel('Password *')).toBeVisible();
   await press(page, 'Back');
   await expect(login(page)).toHaveCount(0);
