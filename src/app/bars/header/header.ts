@@ -152,7 +152,10 @@ export class AppHeader {
   private leave(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
-    if (to.name !== SEARCH) setTimeout(() => (this.searchQuery = ''), 100);
+    const { searchQuery } = this;
+    // Whoever has begun to type meanwhile is about to search anew.
+    const forget = () => this.searchQuery === searchQuery && (this.searchQuery = '');
+    if (to.name !== SEARCH) setTimeout(forget, 100);
     else if (from.name !== SEARCH)
       this.left = from.name ? { name: from.name, params: transition.params('from') } : undefined;
   }
