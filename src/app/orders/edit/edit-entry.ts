@@ -83,10 +83,12 @@ export class EditEntry {
   }
 
   private async readCart(): Promise<void> {
+    if (!(await readAnew(this.cart, this.events))) {
+      void this.design.alert(whatFailed());
+      throw undefined;
+    }
+    // A slow line isn't asked again at once.
     this.cartReadAt = Date.now();
-    if (await readAnew(this.cart, this.events)) return;
-    void this.design.alert(whatFailed());
-    throw undefined;
   }
 
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
