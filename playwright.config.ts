@@ -1,9 +1,14 @@
 import { defineConfig } from '@playwright/test';
+import { type Dialect, dialects } from './demo/data/dialect.ts';
 import { findChromium } from './scripts/chromium.mjs';
 
 const inApp = { name: 'phone app', use: { inApp: true } };
 
-export default defineConfig<{ inApp: boolean }>({
+// With `SHOP_DIALECT` the back end of every test writes its answers in another form.
+const dialect = process.env['SHOP_DIALECT'] as Dialect | undefined;
+if (dialect && !(dialect in dialects)) throw new Error(`SHOP_DIALECT is one of ${Object.keys(dialects).join(', ')}`);
+
+export default defineConfig<{ inApp: boolean; dialect?: Dialect }>({
   // With `SHOP_IN_APP=1` every test runs as in the phone app, else these journeys do so, too.
   projects: process.env['SHOP_IN_APP']
     ? [inApp]
@@ -20,6 +25,7 @@ export default defineConfig<{ inApp: boolean }>({
   expect: { timeout: 15_000 },
   timeout: 60_000,
   use: {
+    dialect,
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     trace: 'on-first-retry',

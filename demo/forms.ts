@@ -9,6 +9,7 @@ import type {
   RawServerDefault,
 } from 'fastify';
 import { type Static, type TProperties, type TSchema, Type } from 'typebox';
+import type { Dialect } from './data/dialect.ts';
 
 /**
  * The server as a file of routes sees it. A route states the form of what it takes and gets it typed:
@@ -51,21 +52,29 @@ const strict = new Ajv(options);
 /** Paths and queries are text: "3" is a number there, and one value a list of one. */
 const lenient = new Ajv({ ...options, coerceTypes: true });
 
-/** A form is compiled when its first request comes: all of them take longer than the rest of the start. */
-export const compileForm: FastifySchemaCompiler<TSchema & { properties?: TProperties }> = ({ schema, httpPart }) => {
-  const isBody = httpPart === 'body';
-  const lists = isBody ? [] : Object.entries(schema.properties ?? {}).filter(([, form]) => 'items' in form);
-  let validate: ValidateFunction | undefined;
-  const check = (values: Record<string, unknown>) => {
-    validate ??= (isBody ? strict : lenient).compile(schema);
-    for (const [name] of lists) if (name in values) values[name] = [values[name]].flat();
-    const isFit = validate(values);
-    check.errors = validate.errors;
-    return isFit;
+type Compiler = FastifySchemaCompiler<TSchema & { properties?: TProperties }>;
+
+/**
+ * A form is compiled when its first request comes: all of them take longer than the rest of the start. A body may hold
+ * numbers as text only where the answers do.
+ */
+export const formCompiler =
+  (dialect?: Dialect): Compiler =>
+  ({ schema, httpPart }) => {
+    const isBody = httpPart === 'body';
+    const lists = isBody ? [] : Object.entries(schema.properties ?? {}).filter(([, form]) => 'items' in form);
+    const forms = !isBody ? [lenient] : dialect === 'text-ids' ? [strict, lenient] : [strict];
+    let validators: ValidateFunction[] | undefined;
+    const check = (values: Record<string, unknown>) => {
+      validators ??= forms.map(form => form.compile(schema));
+      for (const [name] of lists) if (name in values) values[name] = [values[name]].flat();
+      const isFit = validators.some(validate => validate(values));
+      check.errors = validators[0].errors;
+      return isFit;
+    };
+    check.errors = undefined as ValidateFunction['errors'];
+    return check;
   };
-  check.errors = undefined as ValidateFunction['errors'];
-  return check;
-};
 
 export function explain(errors: ErrorObject[], part: string): Error {
   const lines = errors.map(({ instancePath, message, params }) => {

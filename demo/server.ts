@@ -8,6 +8,7 @@ import fastify, { type FastifyInstance } from 'fastify';
 import { buildInformation, fillStartPage } from '../scripts/start-page.mjs';
 import greenBasket from '../retailers/demo.json' with { type: 'json' };
 import { catalogRoutes } from './catalog.ts';
+import { type Dialect, inDialect } from './data/dialect.ts';
 import type { HomeComponent } from './data/home.ts';
 import type { Market } from './data/market.ts';
 import { GREEN, HOST } from './data/pictures.ts';
@@ -15,7 +16,7 @@ import type { Retailer } from './data/retailer.ts';
 import { inLanguage } from './data/translated.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
-import { type Routes, compileForm, explain, readQuery, record } from './forms.ts';
+import { type Routes, formCompiler, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { accountDeletionRoutes } from './account-deletion.ts';
 import { verificationRoutes } from './verification.ts';
@@ -49,6 +50,8 @@ export interface DemoOptions {
   mobileData?: Record<string, unknown>;
   /** Where the shop is, if not in the sample retailer's country. */
   market?: Market;
+  /** How its back end writes answers, if otherwise. */
+  dialect?: Dialect;
   /** What its home screen shows before the sample retailer's blocks. */
   home?: HomeComponent[];
   /** A change of language loads the shop anew, as much of what it shows comes in one. */
@@ -131,7 +134,7 @@ export async function createDemo(options: DemoOptions = {}) {
   await server.register(compress);
   await server.register(files, { root: shop, serve: false, preCompressed: true, cacheControl: false });
   await server.register(async api => {
-    takeRequests(api, state, report, options.market);
+    takeRequests(api, state, report, options.dialect);
     api.addHook('preHandler', async (request, reply) => {
       const path = request.url.split('?')[0];
       const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
@@ -168,13 +171,8 @@ export async function createDemo(options: DemoOptions = {}) {
 }
 
 /** What holds for every request of the app: its form, its mark, and that a refusal says why. */
-function takeRequests(
-  api: Routes,
-  { retailer }: State,
-  report: (problem: string) => void,
-  { rewrite = json => json }: Partial<Market> = {},
-): void {
-  api.setValidatorCompiler(compileForm);
+function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void, dialect?: Dialect): void {
+  api.setValidatorCompiler(formCompiler(dialect));
   api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
 
   const nothing = record({});
@@ -204,7 +202,7 @@ function takeRequests(
     const isJson = /json/.test(String(reply.getHeader('content-type')));
     const text = isJson ? inLanguage(body, languageOf(request.headers)) : body;
     const answer = inWordsOf(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
-    return isJson && answer ? rewrite(answer) : answer;
+    return isJson && answer && dialect ? inDialect(answer, dialect) : answer;
   });
 
   api.setErrorHandler((error: Error & { code?: string; validation?: unknown; statusCode?: number }, request, reply) => {

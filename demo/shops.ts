@@ -71,10 +71,11 @@ const stores = {
   openHours: 'Mon–Sat 7:00 AM – 10:00 PM, Sun 8:00 AM – 8:00 PM',
 };
 
-/** A grocer in Michigan, who has what the first retailer's ways exclude. */
+/** A grocer in Michigan, who has what the first retailer's ways exclude. The back end is an older one. */
 export const heron: DemoOptions = {
   build: heronMarket,
   market: american,
+  dialect: 'older',
   home: [homeShortcuts],
   isBilingual: true,
   settings: {

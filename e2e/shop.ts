@@ -19,8 +19,9 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
   build: [undefined, { option: true }],
   market: [undefined, { option: true }],
   home: [undefined, { option: true }],
-  demo: async ({ settings, retailer, mobileData, now, build, market, home }, use) => {
-    const demo = await startDemo({ settings, retailer, mobileData, now, build, market, home });
+  dialect: [undefined, { option: true }],
+  demo: async ({ settings, retailer, mobileData, now, build, market, home, dialect }, use) => {
+    const demo = await startDemo({ settings, retailer, mobileData, now, build, market, home, dialect });
     await use(demo);
     await demo.close();
     expect(demo.problems).toEqual([]);

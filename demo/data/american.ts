@@ -1,4 +1,3 @@
-import { inOlderDialect } from './dialect.ts';
 import type { Market } from './market.ts';
 import { findPlaces, positionOf } from './places.ts';
 import type { Product } from './products.ts';
@@ -13,10 +12,9 @@ const DEPOSIT = 0.1;
 const price = (shekels: number): number => (shekels ? Math.max(0.19, cents(Math.ceil(shekels / 0.3) / 10 - 0.01)) : 0);
 const cents = (amount: number) => Math.round(amount * 100) / 100;
 
-/** Michigan: dollars and pounds, a sales tax on top, ten cents for a bottle. The back end is an older one. */
+/** Michigan: dollars and pounds, a sales tax on top, ten cents for a bottle. */
 export const american: Market = {
   price,
-  rewrite: inOlderDialect,
   settle({ products, drawings }, shoppers) {
     products.forEach(sell);
     for (const drawing of drawings.values()) if (drawing.brand === 'Green Basket') drawing.brand = 'Heron Market';

@@ -6,8 +6,6 @@ export interface Market {
   /** What something costs there that costs so many shekels. */
   price(shekels: number): number;
   settle?(catalog: Catalog, shoppers: Shopper[]): void;
-  /** How the retailer's back end writes an answer, if otherwise. */
-  rewrite?(json: string): string;
 }
 
 export const home: Market = { price: shekels => shekels };
