@@ -54,7 +54,10 @@ export class EditEntry {
     if (!(await this.mayBegin(id))) return;
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
-    const edit = () => (reopened = this.reopen(id));
+    // Only what the shopper saw there is given up: neither what another device has put into an empty cart since, nor the
+    // cart that is to come back after the edit of another order.
+    const isKept = () => !!this.edit.orderId || !this.cart.getLines().length;
+    const edit = () => (reopened = this.reopen(id, isKept()));
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
       // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
       if (reopened) return reopened;
@@ -92,7 +95,7 @@ export class EditEntry {
   }
 
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
-  private async reopen(orderId: number, keepsCart = false): Promise<Order> {
+  private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
     const { cart, carts } = this;
     // Another device may have put another order into it meanwhile, which mustn't become a part of this one.
     if (Date.now() > this.cartReadAt + KNOWN_MS) await this.readCart();

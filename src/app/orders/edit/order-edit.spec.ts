@@ -298,9 +298,12 @@ it('what other devices put in after an edit was given up stays, though that is h
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
 });
 
-it('what another device puts into the empty cart as an edit begins is there after it', async () => {
+it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
+  ['begins', ({ edit }) => edit.open(4)],
+  ['is offered', ({ backEnd, edit }) => edit.offer(backEnd.order)],
+])('what another device puts into the empty cart as an edit %s is there after it', async (_how, begin) => {
   const device = await start({ amounts: {} });
-  await device.edit.open(4);
+  await begin(device);
   device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
   await device.settled();
   await device.edit.end('givenUp');
