@@ -8,7 +8,11 @@ const inApp = { name: 'phone app', use: { inApp: true } };
 const dialect = process.env['SHOP_DIALECT'] as Dialect | undefined;
 if (dialect && !(dialect in dialects)) throw new Error(`SHOP_DIALECT is one of ${Object.keys(dialects).join(', ')}`);
 
-export default defineConfig<{ inApp: boolean; dialect?: Dialect }>({
+// With `SHOP_LINE=shaky` its answers come late and overtake each other.
+const line = process.env['SHOP_LINE'] as 'shaky' | undefined;
+if (line && line !== 'shaky') throw new Error('SHOP_LINE is "shaky", if anything');
+
+export default defineConfig<{ inApp: boolean; dialect?: Dialect; line?: 'shaky' }>({
   // With `SHOP_IN_APP=1` every test runs as in the phone app, else these journeys do so, too.
   projects: process.env['SHOP_IN_APP']
     ? [inApp]
@@ -26,6 +30,7 @@ export default defineConfig<{ inApp: boolean; dialect?: Dialect }>({
   timeout: 60_000,
   use: {
     dialect,
+    line,
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     trace: 'on-first-retry',

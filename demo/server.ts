@@ -16,6 +16,7 @@ import type { Retailer } from './data/retailer.ts';
 import { inLanguage } from './data/translated.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
+import { shakyLine } from './line.ts';
 import { type Routes, formCompiler, explain, readQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { accountDeletionRoutes } from './account-deletion.ts';
@@ -58,6 +59,8 @@ export interface DemoOptions {
   isBilingual?: boolean;
   /** The time at the start, for what depends on the hour or the weekday. */
   now?: Date;
+  /** Its answers come late and overtake each other. */
+  line?: 'shaky';
 }
 
 export interface Demo {
@@ -135,6 +138,7 @@ export async function createDemo(options: DemoOptions = {}) {
   await server.register(files, { root: shop, serve: false, preCompressed: true, cacheControl: false });
   await server.register(async api => {
     takeRequests(api, state, report, options.dialect);
+    if (options.line) shakyLine(api);
     api.addHook('preHandler', async (request, reply) => {
       const path = request.url.split('?')[0];
       const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];

@@ -20,8 +20,9 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
   market: [undefined, { option: true }],
   home: [undefined, { option: true }],
   dialect: [undefined, { option: true }],
-  demo: async ({ settings, retailer, mobileData, now, build, market, home, dialect }, use) => {
-    const demo = await startDemo({ settings, retailer, mobileData, now, build, market, home, dialect });
+  line: [undefined, { option: true }],
+  demo: async ({ settings, retailer, mobileData, now, build, market, home, dialect, line }, use) => {
+    const demo = await startDemo({ settings, retailer, mobileData, now, build, market, home, dialect, line });
     await use(demo);
     await demo.close();
     expect(demo.problems).toEqual([]);
