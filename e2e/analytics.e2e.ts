@@ -16,6 +16,7 @@ async function takeMilk(page: Page): Promise<void> {
   await search.click();
   await search.fill('milk');
   await search.press('Enter');
+  await expect(page).toHaveURL(/search\/milk/);
   await page.getByRole('main').getByRole('link', { name: 'Fresh milk 3%' }).click();
   const bar = page.locator('product-page > .actions');
   await bar.getByRole('button', { name: 'Add to cart' }).click();
@@ -34,6 +35,7 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   ];
   await shopWithRice(page, demo);
   await page.goto('/');
+  await expect.poll(async () => (await queue(page)).some(({ event }) => event === 'view_item_list')).toBe(true);
   await follow(page, '/categories/200/products');
   await expect(page.getByRole('link', { name: 'Fresh milk 3%' })).toBeVisible();
   await takeMilk(page);

@@ -34,6 +34,7 @@ test.describe('the back end refuses a request', () => {
   const device = (page: Page) => page.evaluate(() => ({ ...localStorage }));
 
   test('of a guest, who keeps the cart', async ({ page, demo }) => {
+    demo.state.carts.set(7, { id: 7, owner: undefined as never, lines: new Map() });
     demo.fail('/limitations', 401);
     let starts = 0;
     page.on('domcontentloaded', () => starts++);

@@ -62,6 +62,7 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
     await main.evaluate(element => element.scrollBy(0, 700));
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
   }).toPass();
+  await expect(page.locator('home-block').last().locator('qv-product-tile').first()).toBeAttached();
   const top = await main.evaluate(element => element.scrollTop);
   await page.getByRole('link', { name: 'All products' }).click();
   await expect(page).toHaveURL('/categories');

@@ -117,7 +117,9 @@ test('whoever leaves while the edit of an order ends keeps the cart from before 
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
   await follow(page, '/pick-and-go');
   const ended = await hold(page, /cancelEdit/);
+  const asked = page.waitForRequest(/cancelEdit/);
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
+  await asked;
   await follow(page, '/specials');
   await expect(page).toHaveURL('/specials');
   await ended();

@@ -249,6 +249,8 @@ test.describe('one-time code', () => {
     await login(page).getByRole('button', { name: 'Send password' }).click();
   }
 
+  const askAndWait = (page: Page, phone: string) => ask(page, phone).then(() => codes(page).first().waitFor());
+
   test('the right code logs in and leads on; the third wrong one starts anew', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
     await ask(page, '050-555o0101');
@@ -266,9 +268,9 @@ test.describe('one-time code', () => {
       await answered;
     }
     await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
-    await ask(page, '0505550101');
+    await askAndWait(page, '0505550101');
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
-    await expect(page).toHaveURL(/orders/);
+    await expect(page).toHaveURL(/\/orders/);
     await expect(login(page)).toHaveCount(0);
   });
 
@@ -277,8 +279,7 @@ test.describe('one-time code', () => {
     demo,
   }) => {
     await page.goto('/?loginOrRegister=1');
-    await ask(page, '0505550101');
-    await codes(page).first().waitFor();
+    await askAndWait(page, '0505550101');
     await page.reload();
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
     await expect(login(page)).toHaveCount(0);
@@ -325,8 +326,7 @@ test.describe('one-time code', () => {
       await expect(login(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
       const back = login(page).getByRole('button', { name: 'Back', exact: true });
       await expect(back).toHaveCount(0);
-      await ask(page, '0505550101');
-      await codes(page).first().waitFor();
+      await askAndWait(page, '0505550101');
       const sent = page.waitForResponse(/otp/i);
       await login(page).getByRole('button', { name: 'Send again' }).click();
       await sent;

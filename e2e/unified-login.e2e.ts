@@ -81,7 +81,7 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   await fill(page, 'birthDate', '1988-04-12');
   await agree(page);
   await press(page, 'Continue');
-  await expect(page).toHaveURL(/orders/);
+  await expect(page).toHaveURL(/\/orders/);
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
