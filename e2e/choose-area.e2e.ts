@@ -56,7 +56,8 @@ test('a pickup point of the same branch is taken without a reload', async ({ pag
   await dialog.getByText('Or choose branch for pickup').click();
   await expect(dialog.getByRole('heading')).toHaveText('Pickup');
   await expect(dialog.locator('#choose-area-query-input')).toHaveCount(0);
-  await dialog.getByRole('listitem').filter({ hasText: 'lockers' }).getByRole('button', { name: 'Choose' }).click();
+  // The whole row chooses.
+  await dialog.getByRole('listitem').filter({ hasText: 'lockers' }).locator('b').click({ force: true });
   await expect(dialog).toHaveCount(0);
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
 });
