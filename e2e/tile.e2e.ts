@@ -79,3 +79,31 @@ test('on a narrow phone the brand is cut off, and not how much there is', async 
   await expect(contents).toContainText('Green Basket | 12 units');
   expect(await contents.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
+
+test.describe('a tap on what lies on a picture is one on the picture:', () => {
+  test.use({ settings: { enablePersonalReplacement: false } });
+  for (const [what, address, opened] of [
+    ['img.tag', '/search/milk', /catalogProduct=/],
+    ['out-of-stock', '/search/milk', /catalogProduct=/],
+    ['qv-promotion', '/specials', /special=/],
+  ] as const)
+    test(what, async ({ page, demo }) => {
+      for (const { branch } of demo.state.products) branch.isOutOfStock = true;
+      await page.goto(address);
+      await page.locator('qv-product-tile, qv-special-tile').locator(what).first().click({ force: true });
+      await expect(page).toHaveURL(opened);
+      if (what !== 'out-of-stock') return;
+      await page.getByRole('dialog').locator(what).first().click({ force: true });
+      await expect(page.locator('qv-dialog-container')).toHaveCount(2);
+    });
+});
+
+test('among suggestions no reminder of an offer covers a price', async ({ page }) => {
+  await page.goto('/search/chocolate');
+  const reminders = page.getByRole('button', { name: "See what's in the offer" });
+  await page.getByRole('button', { name: 'Add Milk chocolate', exact: true }).click();
+  await expect(reminders.first()).toBeVisible();
+  await page.locator('#search input').click();
+  await expect(page.locator('#qv_search_autocomplete qv-promotion').first()).toBeVisible();
+  await expect(page.locator('#qv_search_autocomplete').locator(reminders)).toHaveCount(0);
+});

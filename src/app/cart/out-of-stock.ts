@@ -29,6 +29,7 @@ import { type Stocked, isEnableSuggestion } from './stock';
       align-items: center;
       vertical-align: middle;
       white-space: nowrap;
+      pointer-events: auto;
 
       &::after {
         content: '';
