@@ -22,7 +22,8 @@ type Place = ReturnType<typeof findPlaces>[number];
 
 export function areaRoutes(api: Routes, state: State): void {
   for (const path of ['/frontend/:retailer', '/frontend/lang/:culture']) {
-    api.put(path, { schema: { params: anything } }, () => ({}));
+    // The web server's own, which knows of no JSON.
+    api.put(path, { schema: { params: anything } }, () => 'The cookie is set.');
   }
 
   api.get(

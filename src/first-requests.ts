@@ -52,7 +52,7 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
   const path = url.replace(':rid', String(retailerId)).replace(':bid', String(branchId));
   const address = withQuery(join(apiUrl!, path), { ...params, appId: MOBILE_SERVICE_ID });
   const answer = (early[address + (authorization ?? '')] = get(address).catch(() => undefined));
-  return inForm(JSON.parse((await answer)!.text));
+  return inForm(JSON.parse((await answer)!.text), url);
 }
 
 /** Where the list is asked for that the shopper comes to. Fails where the app may decide otherwise. */

@@ -25,10 +25,11 @@ export function toLoginData(data: NewLoginData): Partial<UserLoginData> {
 
 /** Whether the shopper's organisation or what it allows changed: much of what the app holds is wrong then. */
 export function hasOtherOrganization(before: Partial<UserLoginData>, after: Partial<UserLoginData>): boolean {
-  const branches = ({ organizationBranches = [] }: Partial<UserLoginData>) => organizationBranches.map(String).sort();
-  return (
-    before.branchKeyOrganization !== after.branchKeyOrganization ||
-    before.organizationRoleId !== after.organizationRoleId ||
-    String(branches(before)) !== String(branches(after))
-  );
+  const organization = ({ organizationBranches = [], ...login }: Partial<UserLoginData>) =>
+    [login.branchKeyOrganization, login.organizationRoleId, ...organizationBranches.map(String).sort()].join();
+  return organization(before) !== organization(after);
 }
+
+/** The link that logged the shopper in says the card as a text, as may what the device has kept. */
+export const hasOtherCard = (before: Partial<UserLoginData>, after: Partial<UserLoginData>): boolean =>
+  String(before.loyaltyClubCardId ?? '') !== String(after.loyaltyClubCardId ?? '');

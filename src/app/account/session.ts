@@ -20,7 +20,7 @@ import {
   NEW_ADDRESS_KEY,
   POLICY_ENFORCEMENT_MODES,
 } from './enums';
-import { EMAIL, hasOtherOrganization, toLoginData } from './login-data';
+import { EMAIL, hasOtherCard, hasOtherOrganization, toLoginData } from './login-data';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import type { NewLoginData, SessionResponse, UserLoginData } from './types';
 
@@ -115,7 +115,8 @@ export class Session {
   /** Of this device, whoever the link that opened the app has logged in. */
   get keptLogin(): UserLoginData | undefined {
     const kept = tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
-    return kept?.token ? kept : undefined;
+    // Logins of long ago may have it as a text.
+    return kept?.token ? { ...kept, uid: Number(kept.uid) } : undefined;
   }
 
   /** The login is only a link's so far. The device takes it over once the back end has told who that is. */
@@ -140,13 +141,13 @@ export class Session {
       this.uid = this.getUserLoginData()?.uid;
     } else this.forget();
 
-    const hasOtherCard = before.loyaltyClubCardId !== after.loyaltyClubCardId;
-    if (hasOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
+    const isOtherCard = hasOtherCard(before, after);
+    if (isOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
     if (isLogin) {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    if (hasOtherOrganization(before, after) || (hasOtherCard && !this.holdingReload) || isOther) this.reload(after);
+    if (hasOtherOrganization(before, after) || (isOtherCard && !this.holdingReload) || isOther) this.reload(after);
   }
 
   /**
@@ -255,12 +256,12 @@ export class Session {
    * club says first.
    */
   putOffReload(): () => void {
-    const before = this.getUserLoginData()?.loyaltyClubCardId;
+    const before = this.getUserLoginData() ?? {};
     this.holdingReload++;
     return () => {
       this.holdingReload--;
       const login = this.getUserLoginData();
-      if (login && login.loyaltyClubCardId !== before) this.reload(login);
+      if (login && hasOtherCard(before, login)) this.reload(login);
     };
   }
 

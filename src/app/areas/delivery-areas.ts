@@ -231,11 +231,11 @@ export class QvDeliveryAreasService {
 
   /** Tells the web server which retailer the shopper is at. */
   setRetailerIdCookie(retailerId: number, options?: ApiOptions): Promise<unknown> {
-    return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}` }, options);
+    return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}`, unread: true }, options);
   }
 
   setLanguageCookie(culture: string): Promise<unknown> {
-    return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}` }, { fireAndForgot: true });
+    return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}`, unread: true }, { fireAndForgot: true });
   }
 
   /** The shopper wants to hear when that area is served. */

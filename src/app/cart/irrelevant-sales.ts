@@ -109,7 +109,7 @@ export class IrrelevantSales {
       url,
       params: { productIds: ids.join(',') },
     });
-    return answer?.map(({ special }) => special) ?? [];
+    return (answer || []).map(({ special }) => special);
   }
 
   /** The shopper's coupons that gave these gifts; the gifts themselves when nothing is known of them. */
@@ -117,7 +117,7 @@ export class IrrelevantSales {
     if (!gifts.length) return [];
     const ids = gifts.map(({ promotion }) => promotion.id).join(',');
     const url = `/v2/retailers/:rid/branches/:bid/users/:uid/coupons/${ids}`;
-    return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly } })) ?? gifts;
+    return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly } })) || gifts;
   }
 }
 

@@ -115,6 +115,7 @@ export class Replacements {
     const branchId = await this.chosen.waitForBranchId();
     if (!isLoggedIn || !wanted.length) return undefined;
     const url = '/v2/retailers/:rid/users/:uid/replacement-suggestions' + path;
-    return this.api.request<T>({ method: 'POST', url, params: { branchId, ...params }, data }, { fireAndForgot: true });
+    const http = { method: 'POST', url, params: { branchId, ...params }, data };
+    return (await this.api.request<T | null>(http, { fireAndForgot: true })) || undefined;
   }
 }

@@ -101,8 +101,8 @@ export class Orders {
   }
 
   /** The newest first. */
-  getOrders(start: number, max: number, apiOptions?: ApiOptions): Promise<Order[]> {
-    return this.api.request({ url: ORDERS, params: { start, max } }, apiOptions);
+  async getOrders(start: number, max: number, apiOptions?: ApiOptions): Promise<Order[]> {
+    return (await this.api.request<Order[] | null>({ url: ORDERS, params: { start, max } }, apiOptions)) || [];
   }
 
   /** Enough of them to find the one that a cart has become, though other devices may have ordered since. */
@@ -119,7 +119,7 @@ export class Orders {
   }
 
   /** Whether the store has stopped the shopper from editing the order. */
-  checkIfUserCanUpdateOrder(orderId: number, apiOptions?: ApiOptions): Promise<{ isCustomerEditBlocked: boolean }> {
+  checkIfUserCanUpdateOrder(orderId: number, apiOptions?: ApiOptions): Promise<{ isCustomerEditBlocked?: boolean }> {
     return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` }, apiOptions);
   }
 

@@ -1,3 +1,4 @@
+import { inForm } from '../frame/api/answer-form';
 import { listenForInAppMessage } from '../frame/shell/in-app-message';
 import { tryParseUrl } from '../frame/url';
 import type { PaymentFinish } from './types';
@@ -17,7 +18,7 @@ export class PageClosed extends Error {}
 /** Calls the handler with every finish message, until the answered function is called. */
 export function onFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
   const listener = ({ data, origin }: MessageEvent) => {
-    if (data?.name === finish && isFrom(from, origin)) handler(data);
+    if (data?.name === finish && isFrom(from, origin)) handler(inForm(data));
   };
   window.addEventListener('message', listener);
   return () => window.removeEventListener('message', listener);
@@ -36,7 +37,7 @@ export async function showInWindow(
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {
     const isTrusted = (url: string) => isFrom(page.from, tryParseUrl(url)?.origin ?? 'null');
-    return listenForInAppMessage(browser, isTrusted) as Promise<PaymentFinish | undefined>;
+    return inForm((await listenForInAppMessage(browser, isTrusted)) as PaymentFinish | undefined);
   }
   const open = () => window.open(page.url, '_blank', POPUP_SIZE);
   const popup = opened ?? open() ?? ((await mayGoOn()) ? open() : null);

@@ -28,8 +28,8 @@ const field = (
 
 /**
  * Every field that an address form may have; what stands here is saved and ordered by itself. A retailer's own form names
- * the texts. A new field is also named in `Address` and in `answer-form.ts`, and one that is another for each house in
- * `OF_HOUSE`.
+ * the texts. A new field is also named in `Address`, in `answer-form.ts` if its name doesn't tell there that it is a text,
+ * and in `OF_HOUSE` if it is another for each house.
  */
 export const FIELDS = {
   zipLookup: field(

@@ -72,7 +72,8 @@ export function readUnsent(cartId?: number): Unsent {
   own = localStorage.getItem(UNSENT);
   const kept = tryParseJson(own, none);
   if (!kept?.lines) return none;
-  if (kept.cartId === cartId) return kept;
+  // It may have been a text.
+  if (Number(kept.cartId ?? 0) === (cartId ?? 0)) return kept;
   // Another cart has been begun meanwhile, or has taken this one's place: products that this one never got join it.
   const isLeft = (key: string) => !kept.cartId || !!kept.fresh?.includes(key);
   const lines = Object.entries(kept.lines).filter(([key, line]) => isAddition(line) && isLeft(key));

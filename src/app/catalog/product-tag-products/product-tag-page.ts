@@ -24,7 +24,7 @@ export async function resolveProductTagBanner({ productTagId }: RawParams): Prom
   const url = `/v2/retailers/:rid/landing-page-banner/${Number(productTagId)}`;
   // The page goes on without a picture that can't be had.
   const banners = await inject(Api)
-    .request<LandingPageBanner[]>({ url }, { fireAndForgot: true })
-    .catch(() => []);
-  return banners.findLast(({ isMobile, isActive }) => isMobile === 1 && isActive);
+    .request<LandingPageBanner[] | null>({ url }, { fireAndForgot: true })
+    .catch(() => null);
+  return (banners || []).findLast(({ isMobile, isActive }) => isMobile === 1 && isActive);
 }

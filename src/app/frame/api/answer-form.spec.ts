@@ -4,12 +4,28 @@ const NIGHT = '2026-12-31T00:00:00.000Z';
 
 it.each([
   ['a zip code', { zipCode: 48104 }, { zipCode: '48104' }],
-  ['an id', { branchAreaId: '101', foreignId: '007' }, { branchAreaId: 101, foreignId: '007' }],
+  ['a name in each language', { names: { 2: 365, 3: 'Nido' } }, { names: { 2: '365', 3: 'Nido' } }],
+  ['an id', { branchAreaId: '101', uid: '7', productIds: ['1', 2] }, { branchAreaId: 101, uid: 7, productIds: [1, 2] }],
+  [
+    'an id that is a text',
+    { foreignId: 7, googlePlaceId: 12, queryTransId: 5 },
+    { foreignId: '7', googlePlaceId: '12', queryTransId: '5' },
+  ],
+  [
+    'a name that only ends like one',
+    { errorCode: 12, isPaid: '1', itemsAccount: '2' },
+    { errorCode: 12, isPaid: '1', itemsAccount: '2' },
+  ],
+  [
+    'settings',
+    { settings: { minimumOrderPrice: '20.00', showEndDate: 'true' } },
+    { settings: { minimumOrderPrice: '20.00', showEndDate: 'true' } },
+  ],
   ['a code that looks like an id', { id: '007' }, { id: '007' }],
   ['an id that a number can’t hold', { id: '12345678901234567' }, { id: '12345678901234567' }],
   ['a sum', { totalAmount: '-6.980', balance: '0.00' }, { totalAmount: -6.98, balance: 0 }],
   ['what is no number', { status: 'captcha_required' }, { status: 'captcha_required' }],
-  ['null', { city: null, areas: [1, null] }, { areas: [1, null] }],
+  ['null', { city: null, areas: [1, null] }, { areas: [1, undefined] }],
   ['a day', { endDate: '2026-12-31' }, { endDate: NIGHT }],
   ['a date of a database', { endDate: '2026-12-31 00:00:00' }, { endDate: NIGHT }],
   ['a date with its zone', { endDate: '2026-12-31T02:00:00+02:00' }, { endDate: NIGHT }],

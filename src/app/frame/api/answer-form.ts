@@ -1,31 +1,14 @@
-const words = (text: string): string[] => text.trim().split(/\s+/);
+/** By its name a field is a date, */
+const DATE =
+  /^(date(OfBirth)?|start|end|from(Display)?|to|time(Placed|Range))$|^(new|shippingTime)(From|To)|[a-z](Date|Expiration|(Approval|Effective)Time)$/;
 
-/** Fields that are texts, though some back ends send digits as a number. */
-const TEXTS = words(`
-  name title text short long description comment comments subject localName firstName lastName friendlyName city
-  street text1 text2 addressText fixedAddress houseNumber entry floor apartment buildingCode zipCode long_name
-  short_name phone phoneNumber customPhoneNumber areaCode countryCode contactPhone phoneNum personalId localId barcode
-  localBarcode token paymentToken lastFourDigits boxRequestReference utm_campaign_id loyaltyCardId foreignId
-  externalForeignId storeCreditAccountNumber
-`);
+/** or a text, which may be digits with a zero in front, */
+const TEXT =
+  /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
 
-/** Ids, amounts and sums, which some send as texts. */
-const NUMBERS = words(`
-  id orderId userId cartId productId retailerProductId categoryId branchId branchAreaId areaId type typeId statusId
-  status branchDeliveryTypeId branchAreaTypeId deliveryTypeId deliveryTimeTypeId editOrderId paymentMethodId
-  substituteId originalProductId productPropertyValueId quantity actualQuantity weighableProductUnits itemsCount
-  regularPrice totalPrice taxAmount totalAmount totalTax deliveryFee overallCharged amountCharged
-  initialCheckoutCharge ebtSnapTaxSaved ebtWeightDeposit preAuthAmount initialAmount originalPrice originalTotalPrice
-  priceIncludeTare weightIncludeTare preCheckoutTimeFrom preCheckoutTimeTo deliveryTimePrice deliveryAreaPrice
-  deliveryMinimumCost retailerProductPrice balance fsBalance cbBalance fsBalanceUpdated cbBalanceUpdated points
-  personalMinOrderLimit creditCustomerRemainingSum
-`);
-
-const DATES = words(`
-  date startDate endDate couponEndDate activeStartDate activeEndDate start end from to fromDisplay newFrom newTo
-  timeRange timePlaced shippingTimeFrom shippingTimeTo shippingTimeFromDisplay dateOfBirth creationDate createdDate
-  dbDate policyApprovalTime verificationCodeExpiration loyaltyClubExpiration ActivityDate dataEffectiveTime
-`);
+/** or a number: an id, an amount, a sum. */
+const NUMBER =
+  /(^u?i|I)ds?$|^(type|itemsCount|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum)$/;
 
 /**
  * The lists of records, which may be left out when they are empty: by the field that holds the record, with "[]" when that
@@ -33,8 +16,10 @@ const DATES = words(`
  */
 const LISTS: Partial<Record<string, string[]>> = {
   'address_components[]': ['types'],
+  'addressComponents[]': ['types'],
   'groups[]': ['ingredients', 'steps'],
   'localDelivery[]': ['times'],
+  'permanentViewFilterGroups[]': ['productTags'],
   'productProperties[]': ['values'],
   'results[]': ['address_components'],
   'tickets[]': ['comments'],
@@ -42,6 +27,7 @@ const LISTS: Partial<Record<string, string[]>> = {
   areas: ['areas'],
   cart: ['lines'],
   cities: ['cities'],
+  configuration: ['branches'],
   coupons: ['coupons', 'tags', 'categories'],
   customer: ['tickets'],
   groups: ['permanentViewFilterGroups'],
@@ -57,42 +43,44 @@ const LISTS: Partial<Record<string, string[]>> = {
   tree: ['categories'],
 };
 
-const FORMS = new Map<string, (value: unknown) => unknown>([
-  ...TEXTS.map(name => [name, asText] as const),
-  ...NUMBERS.map(name => [name, asNumber] as const),
-  ...DATES.map(name => [name, asDate] as const),
-]);
+/** By the names that have come so far. */
+const forms = new Map<string, (value: unknown) => unknown>();
+
+function formOf(name: string) {
+  let form = forms.get(name);
+  if (!form) {
+    form = DATE.test(name) ? asDate : TEXT.test(name) ? asText : NUMBER.test(name) ? asNumber : value => value;
+    forms.set(name, form);
+  }
+  return form;
+}
 
 /**
  * Gives an answer the form that the app's types name, whichever its back end writes: here, once, so that nothing behind
- * has to ask. Null and a date that can't be read are absent; what stands in no list above stays as it came.
+ * has to ask. Null and a date that can't be read are absent; a field whose name says nothing stays as it came.
  */
 export function inForm<T>(answer: T, address = ''): T {
   const [, name = ''] = /([a-z][\w-]*)[^a-z]*$/i.exec(address) ?? [];
-  settle(answer, name);
-  return answer;
+  return formed(answer, name) as T;
 }
 
-function settle(value: unknown, name: string): void {
-  if (!value || typeof value !== 'object') return;
+function formed(value: unknown, name: string, isInList = false): unknown {
+  if (value === null) return undefined;
+  // The retailer's settings are texts, whatever they are called.
+  if (typeof value !== 'object' || name === 'settings') return formOf(name)(value);
   if (Array.isArray(value)) {
-    const inList = `${name}[]`;
-    for (const entry of value) settle(entry, inList);
-    return;
+    for (let at = 0; at < value.length; at++) value[at] = formed(value[at], name, true);
+    return value;
   }
   const record = value as Record<string, unknown>;
   for (const key in record) {
-    const field = record[key];
     // Under an id stands what the whole is called.
-    if (field && typeof field === 'object') settle(field, key < ':' ? name : key);
+    const field = formed(record[key], key < ':' ? name : key);
     // Deleted fields would make a slow record of each product.
-    else if (field === null) record[key] = undefined;
-    else {
-      const form = FORMS.get(key);
-      if (form) record[key] = form(field);
-    }
+    if (field !== record[key]) record[key] = field;
   }
-  for (const list of LISTS[name] ?? []) record[list] ??= [];
+  for (const list of LISTS[isInList ? `${name}[]` : name] ?? []) record[list] ??= [];
+  return record;
 }
 
 function asText(value: unknown): unknown {
@@ -107,9 +95,9 @@ function asNumber(value: unknown): unknown {
 /** One without a zone is the retailer's wall clock, which is written as UTC. A time of day may stand alone. */
 function asDate(value: unknown): unknown {
   if (typeof value !== 'string') return value;
-  const [text, day = '1970-01-01', time = '00:00', hours, minutes = '00'] = DATE.exec(value) ?? [];
+  const [text, day = '1970-01-01', time = '00:00', hours, minutes = '00'] = MOMENT.exec(value) ?? [];
   const moment = text ? Date.parse(`${day}T${time}${hours ? `${hours}:${minutes}` : 'Z'}`) : NaN;
   return isNaN(moment) ? undefined : new Date(moment).toISOString();
 }
 
-const DATE = /^(\d{4}-\d\d-\d\d)?(?:(?:^|[T ])(\d\d:\d\d(?::\d\d(?:\.\d+)?)?)\s?(?:Z|([+-]\d\d):?(\d\d)?)?)?$/;
+const MOMENT = /^(\d{4}-\d\d-\d\d)?(?:(?:^|[T ])(\d\d:\d\d(?::\d\d(?:\.\d+)?)?)\s?(?:Z|([+-]\d\d):?(\d\d)?)?)?$/;

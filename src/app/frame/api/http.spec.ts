@@ -25,6 +25,18 @@ it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('takes %s 
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });
 
+it.each(['', ' ', 'null'])('answers "%s" with what is false, and can be taken apart', async text => {
+  answering(text);
+  const { data } = await TestBed.inject(Http).send({ url: '/' });
+  const { id, list = [] } = data as { id?: number; list?: number[] };
+  expect([!!data, id, list]).toEqual([false, undefined, []]);
+});
+
+it('asks no more than a success of an answer that nobody reads', async () => {
+  answering('<!doctype html><p>The cookie is set.');
+  expect(await TestBed.inject(Http).send({ url: '/', unread: true })).toMatchObject({ status: 200 });
+});
+
 it('gives the same request a copy of the kept answer', async () => {
   const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
   const http = TestBed.inject(Http);

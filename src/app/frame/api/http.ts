@@ -16,12 +16,17 @@ export interface HttpOptions {
   cache?: boolean;
   /** Arrives though the page is left or loads anew meanwhile. For small bodies only. */
   keepalive?: boolean;
+  /** Nothing is read of the answer, so its status alone counts: a web server may say it in a sentence or a page. */
+  unread?: boolean;
   /** For a request that is made in somebody's name: whether that shopper's login still holds. */
   isLoginHeld?: () => boolean;
 }
 
 export interface HttpAnswer<T = unknown> {
-  /** What came, in the form of `inForm`; null if the body is empty. */
+  /**
+   * What came, in the form of `inForm`; null without an answer. One that holds nothing is an empty text, which can be taken
+   * apart like a record that has no fields, and is false.
+   */
   data: T;
   /** 0 when no answer came, and `UNREADABLE` when there was one. */
   status: number;
@@ -54,7 +59,7 @@ export class Http {
       const { text, ...head } = answered;
       answer.status = UNREADABLE;
       const isSuccess = head.status < 300;
-      const data = parsed(text, { isSuccess, url });
+      const data = config.unread ? '' : parsed(text, { isSuccess, url });
       Object.assign(answer, head, { data });
       if (cache && isSuccess) this.cached.set(address, answered);
     } catch (error) {
@@ -99,7 +104,7 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
 function parsed(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
   if (text === undefined) throw new Error('The answer was cut off');
   const word = text.trim();
-  if (!word) return null;
+  if (!word || word === 'null') return '';
   try {
     const value: unknown = JSON.parse(word);
     // A code of many digits isn't meant as a number, which would round it.

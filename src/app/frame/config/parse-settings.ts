@@ -20,7 +20,8 @@ const RECORDS = [
 /** Makes a retailer configuration as it arrives what the app reads. A text that doesn't parse counts as empty. */
 export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   const settings = (retailer.settings ??= {}) as Record<string, unknown>;
-  for (const each of [settings, ...(retailer.branches ?? []).map(branch => branch.settings)]) {
+  for (const each of [settings, ...retailer.branches.map(branch => branch.settings)]) {
+    parseTexts(each ?? {});
     parseSwitches(each ?? {});
     parseRecords(each ?? {});
   }
@@ -31,10 +32,19 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   return retailer;
 }
 
+/** Settings are texts, whichever of them a back end writes as numbers. An empty one isn't set, nor hides the retailer's. */
+function parseTexts(settings: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(settings)) {
+    if (value === null || value === '') delete settings[name];
+    else if (typeof value === 'number' && name !== 'deliveryMethodDefault') settings[name] = String(value);
+  }
+}
+
 /** Switches arrive as the texts "true" and "false". One that isn't there stays undefined. */
 export function parseSwitches(settings: object): void {
   for (const [name, value] of Object.entries(settings)) {
-    if (value === 'true' || value === 'false') Object.assign(settings, { [name]: value === 'true' });
+    const isSwitch = (value === 'true' || value === 'false') && name !== 'setCartNameToBasket';
+    if (isSwitch) Object.assign(settings, { [name]: value === 'true' });
   }
 }
 
@@ -44,7 +54,7 @@ function parseRecords(settings: Record<string, unknown>): void {
     if (typeof text !== 'string') continue;
     delete settings[name];
     try {
-      if (text) settings[name] = JSON.parse(text);
+      settings[name] = JSON.parse(text);
     } catch {
       console.error(`The retailer's setting ${name} isn't JSON: ${text}`);
     }

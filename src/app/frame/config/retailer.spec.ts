@@ -109,6 +109,36 @@ it('parses the settings that are records and switches; one that is broken counts
   expect(settings.specificAddressDetails).toBeUndefined();
 });
 
+it('has all other settings as texts, and none that is empty', async () => {
+  const settings = {
+    specialsCalculationTime: 3,
+    deliveryMethodDefault: 1,
+    setCartNameToBasket: 'true',
+    disclaimer: '',
+  };
+  const branches = [{ id: 1, settings: { appName: '', siteColor: null, minimumOrderPrice: 20 } }];
+  const { retailer } = setUp(() => ({ ...(configuration(settings) as object), branches }));
+  const found = await retailer.getRetailerSettings();
+  expect([found.settings, found.branches[0].settings]).toEqual([
+    { specialsCalculationTime: '3', deliveryMethodDefault: 1, setCartNameToBasket: 'true' },
+    { minimumOrderPrice: '20' },
+  ]);
+});
+
+it('reads the retailers that the page holds once: later the app’s records lead back to them', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const other = configuration({ minimumOrderPrice: 20 }) as RetailerSettings & { itself?: object };
+  const { multiRetailers } = qv.mobileData;
+  multiRetailers.retailers = [other];
+  const { retailer } = setUp(() => configuration());
+  const before = await retailer.getRetailerSettings();
+  expect(other.settings.minimumOrderPrice).toBe('20');
+  other.itself = other;
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  expect(await retailer.getRetailerSettings()).not.toBe(before);
+  delete multiRetailers.retailers;
+});
+
 describe('the main domain', () => {
   const lookup = `${API_BASE_URL}v2/retailers/:rid/domains/main`;
   const ping = 'https://shop.example/ping';

@@ -98,9 +98,11 @@ export class Retailer {
   }
 
   private async load(isFirst: boolean): Promise<RetailerSettings> {
-    const { retailer: embedded, multiRetailers } = inForm(qv.mobileData);
-    const retailer = parseSettings(embedded ?? (await this.fetch(isFirst)));
-    multiRetailers.retailers?.forEach(parseSettings);
+    const { retailer: embedded, multiRetailers } = qv.mobileData;
+    // Later the app's own records hang on them, which lead back to themselves.
+    const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
+    for (const each of onPage) parseSettings(inForm(each, CONFIGURATION.url));
+    const retailer = embedded ?? parseSettings(await this.fetch(isFirst));
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
     this.rotatePicture(retailer);
     return (this.latest = retailer);
@@ -114,7 +116,7 @@ export class Retailer {
           // At the start the page's placeholder shows.
           { hideError: true, ownLoading: true },
         );
-        if (Array.isArray(retailer?.branches)) {
+        if (retailer.id) {
           this.failure = undefined;
           return retailer;
         }

@@ -51,6 +51,6 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
 
   private async readBoxes(apiOptions?: ApiOptions): Promise<void> {
     const statuses = await quietly(this.orders.getOrderBoxesStatuses(this.orderId, apiOptions));
-    this.boxesStatuses = statuses ?? this.boxesStatuses;
+    this.boxesStatuses = statuses || this.boxesStatuses;
   }
 }
