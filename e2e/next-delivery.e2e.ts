@@ -1,3 +1,4 @@
+import { freeSlots } from '../demo/areas.ts';
 import { expect, test } from './shop.ts';
 
 // A Friday, 19:00 in the shop: the next delivery is on Sunday.
@@ -20,6 +21,13 @@ test('the strip names the next delivery and shows the slots of the coming days',
   await expect(strip.locator('h3').first()).toHaveText('Dizengoff store, service desk');
   await page.getByRole('heading', { level: 1 }).click({ force: true });
   await expect(head).toHaveAttribute('aria-expanded', 'false');
+});
+
+test('who can get no delivery for days is told at once', async ({ page, demo: { state } }) => {
+  for (const area of state.retailer.branches.flatMap(({ areas }) => areas))
+    for (const { id } of freeSlots(state, area)) state.takenSlots.add(id);
+  await page.goto('/');
+  await expect(page.locator('next-delivery')).toContainText('No available deliveries in the upcoming days');
 });
 
 test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {

@@ -140,7 +140,7 @@ describe('the next slot', () => {
   });
 
   it('is none when the back end has none', async () => {
-    answers({ ...area(10, DELIVERY), haveAvailableDeliverySlots: false }, undefined);
+    answers({ ...area(10, DELIVERY), areas: [], haveAvailableDeliverySlots: false }, undefined);
     const next = await times.getNextDeliveryTimes(holder);
     expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots: true });
     expect(holder.times).toEqual([]);

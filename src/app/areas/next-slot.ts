@@ -76,7 +76,10 @@ const isDeliveryType = (type: DeliveryType) =>
   type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
 
 const hasNoSlots = (answer?: AreaTimes) =>
-  !!answer && !answer.areas && isDeliveryType(answer.deliveryTypeId) && answer.haveAvailableDeliverySlots === false;
+  !!answer &&
+  !answer.areas?.length &&
+  isDeliveryType(answer.deliveryTypeId) &&
+  answer.haveAvailableDeliverySlots === false;
 
 /**
  * The areas for scheduled and for express delivery to switch between, the stored area before others.

@@ -21,7 +21,7 @@ export interface LimitResult {
 
 type Id = number | string;
 /** Product ids by the tag that they have. */
-type IdsByTag = Record<number, readonly Id[]>;
+type IdsByTag = Partial<Record<number, readonly Id[]>>;
 
 interface Answer {
   heavyPackageLimits?: HeavyPackageLimit[];
@@ -105,7 +105,7 @@ export const plannedKey = ({ id, product, isCase, isPseudo }: NewLine): string =
   id ?? lineKey(product.id, !!product.branch?.case?.price && (isCase || product.isCaseMode), isPseudo);
 
 const asSets = (tags: IdsByTag = {}): Record<string, Set<string>> =>
-  Object.fromEntries(Object.entries(tags).map(([tag, ids]) => [tag, new Set(ids.map(String))]));
+  Object.fromEntries(Object.entries(tags).map(([tag, ids]) => [tag, new Set(ids?.map(String))]));
 
 /** Without a mode all limits hold. */
 function isInPlay(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean {

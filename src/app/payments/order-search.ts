@@ -62,10 +62,14 @@ export class OrderSearch {
     return payments.every(({ methodId, lastFourDigits: digits }) =>
       methodId === PAYMENT_METHODS.IDS.EBT
         ? !!paymentData?.ebtPayment
-        : methodId === main.paymentMethodId && (!digits || !main.lastFourDigits || digits === main.lastFourDigits),
+        : methodId === main.paymentMethodId && isSameCard(digits, main.lastFourDigits),
     );
   }
 }
+
+/** Where both are known. A back end may have lost their leading zeros. */
+const isSameCard = (digits?: string, others?: string): boolean =>
+  !digits || !others || Number(digits) === Number(others);
 
 /** It no longer waits for the shopper to approve what the store has changed. */
 const isApproved = (order?: Pick<Order, 'statusId'> & { statusId?: OrderStatus }): boolean =>

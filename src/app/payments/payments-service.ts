@@ -34,7 +34,7 @@ export class PaymentsService {
 
   /** Their page comes in a window of its own, not in a frame. */
   get areCardsInWindow(): boolean {
-    const type = this.chosen.branch?.creditCardWindowType ?? this.config.retailer?.creditCardWindowType;
+    const type = this.chosen.branch?.creditCardWindowType || this.config.retailer?.creditCardWindowType;
     return type === CREDIT_CARD_WINDOW_TYPES.WINDOW;
   }
 

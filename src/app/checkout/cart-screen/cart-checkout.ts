@@ -170,7 +170,7 @@ export class CartCheckout {
     // Nobody has to see them.
     const recommendations = await this.stay(quietly(asked));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
-    if (!isEnabled || !Object.values(recommendations.data).some(items => items?.length)) return true;
+    if (!isEnabled || !Object.values(recommendations.data ?? {}).some(items => items?.length)) return true;
     const load = () =>
       import('../last-minute-recommendations/last-minute-recommendations').then(m => m.LastMinuteRecommendationsCtrl);
     const before = this.cart.totalLinesWithoutCoupon();

@@ -84,10 +84,10 @@ export class PickAndGoCtrl {
   private async isKnown(code: string): Promise<boolean> {
     if (!code) return false;
     const url = `retailers/:rid/cartbarcodes/${encodeURIComponent(code)}`;
-    const { barcode } = await this.api.request<{ barcode?: { barcode: string | number }[] }>({ url });
-    const known = barcode?.[0]?.barcode;
-    // A number has lost its leading zeros.
-    return typeof known === 'number' ? known === Number(code) : known === code;
+    const { barcode } = await this.api.request<{ barcode?: { barcode: string }[] }>({ url });
+    // One that came as a number has lost its leading zeros.
+    const [known, scanned] = [barcode?.[0]?.barcode, code].map(each => each?.replace(/^0+(?=\d+$)/, ''));
+    return known === scanned;
   }
 
   private async askAgain(): Promise<void> {

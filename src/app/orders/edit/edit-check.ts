@@ -21,7 +21,7 @@ export class EditCheck {
 
   /** The store lets the shopper change nothing any more. */
   async isBlocked({ id }: Order, apiOptions?: ApiOptions): Promise<boolean> {
-    return (await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
+    return !!(await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
   }
 
   /** Answers true when it is, and has told the shopper otherwise, unless they have left the screen that asks. */

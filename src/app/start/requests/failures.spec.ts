@@ -62,6 +62,7 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
     { error: 'Gone', missingProducts: [{ names: { 1: { short: 'תה' }, 2: { short: 'Tea' } } }, { title: 'Rye' }] },
     ['Gone', "Some products in your cart aren't available: Tea, Rye"],
   ],
+  ['no missing product', { error: 'Gone', missingProducts: [] }, ['Gone']],
   ['an unknown branch', { error: 'Branch not found' }, []],
   ['an order that stands already', { error: 'Already checked out' }, [], { status: 409 }],
   ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],

@@ -73,7 +73,7 @@ export class Failures {
       if (!this.session.isOnlyLinked) this.session.setUserLoginData();
     } else if (error && UNSAID.includes(error)) return;
 
-    if (body.missingProducts) return void this.alertMissing(body, status);
+    if (body.missingProducts?.length) return void this.alertMissing(body, status);
     const offerActivation = (...texts: string[]) => void quietly(this.offerActivation(texts));
     if (code === 'loginAccountNotActivated') return offerActivation(error ?? '');
     if (code === 'registrationAccountNotActivated') {

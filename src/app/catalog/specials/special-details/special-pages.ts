@@ -80,7 +80,9 @@ export class SpecialPages {
       this.total = page.products.length ? page.total : this.items.length;
       setProductIndexPosition(page.products);
       this.items = [...this.items, ...page.products];
-      if (gifts && page !== gifts) this.gifts = gifts.products;
+      // Later pages may bring them again, or not.
+      const more = page === gifts ? [] : (gifts?.products ?? []);
+      this.gifts = [...new Map([...this.gifts, ...more].map(gift => [gift.id, gift])).values()];
       this.link();
       this.options.onChange(true);
       const { description: name, frontendImageUrl: image } = special;

@@ -216,6 +216,8 @@ it.each<[string, Setup, object]>([
   ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
   ['the answer was lost', { answers: [lost], searches: [found] }, done],
+  ['the answer said nothing', { answers: [{}], searches: [found] }, done],
+  ['the answer said nothing of a change that was lost', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
   ['the change came late', { answers: [lost], searches: [{}, found] }, { ...kept, told: 0, shown: 1, released: '' }],
   ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
   [

@@ -1,0 +1,18 @@
+import { TestBed } from '@angular/core/testing';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Orders } from '../orders';
+import { EditCheck } from './edit-check';
+
+it.each([{ isCustomerEditBlocked: true }, { isCustomerEditBlocked: undefined }, {}])(
+  'an order is blocked only where the store says so: %o',
+  async answer => {
+    const checkIfUserCanUpdateOrder = async () => answer;
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: MDesign, useValue: {} },
+        { provide: Orders, useValue: { checkIfUserCanUpdateOrder } },
+      ],
+    });
+    expect(await TestBed.inject(EditCheck).isBlocked({ id: 7 })).toBe(!!answer.isCustomerEditBlocked);
+  },
+);
