@@ -1,4 +1,5 @@
 import { Injectable, NgZone, inject } from '@angular/core';
+import { inForm } from '../../frame/api/answer-form';
 import type { GeocoderResult, LatLng } from '../types';
 import type { GMap, PinMap, PinMapOptions } from './g-map';
 import { QvGoogleMaps } from './maps';
@@ -81,7 +82,5 @@ export class GoogleMapService implements GMap {
 
 const plain = (position: Position): LatLng => ({ lat: position.lat(), lng: position.lng() });
 
-const toResult = ({ geometry, ...place }: WebPlace): GeocoderResult => ({
-  ...place,
-  geometry: { location: plain(geometry.location) },
-});
+const toResult = ({ geometry, ...place }: WebPlace): GeocoderResult =>
+  inForm({ ...place, geometry: { location: plain(geometry.location) } });
