@@ -223,6 +223,21 @@ test.describe('where cards aren’t kept', () => {
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
+  test('who pays again while a payment in vain is released gets to the card’s page', async ({ page, demo }) => {
+    await toPayment(page, demo);
+    await next(page).click();
+    const pay = page.getByRole('button', { name: 'Pay with credit card' });
+    await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
+    await pay.click();
+    demo.delay('/_cancelTokenPayment', 1500);
+    const released = page.waitForRequest(/_cancelTokenPayment/);
+    await fillCard(page.frameLocator('iframe'), '5566');
+    await message(page).getByRole('button').click();
+    await released;
+    await pay.click();
+    await expect(page.frameLocator('iframe').getByLabel('Card number')).toBeVisible();
+  });
+
   test('who pays in one window reads in another why nothing is ordered there, until it is free', async ({
     page,
     demo,

@@ -21,13 +21,16 @@ const underway = new Set<string>();
 export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
   const { locks } = navigator as Partial<Navigator>;
   let release = (): void => void underway.delete(name);
+  let held: Promise<unknown> | undefined;
   if (locks) {
     const done = new Promise<void>(resolve => (release = resolve));
     const isFree = await new Promise<boolean>(resolve => {
-      locks.request(name, { ifAvailable: true }, lock => (resolve(!!lock), lock && done)).catch(() => resolve(true));
+      const asked = locks.request(name, { ifAvailable: true }, lock => (resolve(!!lock), lock && done));
+      held = asked.catch(() => resolve(true));
     });
     if (!isFree) return 'busy';
   } else if (underway.has(name)) return 'busy';
   else underway.add(name);
-  return work().finally(release);
+  // Whoever waits for the end finds it free.
+  return work().finally(() => (release(), held));
 }
