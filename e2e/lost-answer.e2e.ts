@@ -223,6 +223,21 @@ test.describe('where cards aren’t kept', () => {
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
+  test('who waits for the other tries reads that the order is being looked for', async ({ page, demo }) => {
+    const before = demo.state.orders.length;
+    await toPayment(page, demo);
+    await next(page).click();
+    let tries = 0;
+    await page.route(/_checkout\b/, route => (++tries < 3 ? route.abort() : route.continue()));
+    await page.getByRole('button', { name: 'Pay with credit card' }).click();
+    await fillCard(page.frameLocator('iframe'), '5566');
+    await expect(message(page)).toContainText('Your last order is being looked for');
+    expect(tries).toBe(1);
+    await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
+    await expect(message(page)).not.toContainText('looked for');
+    expect(demo.state.orders).toHaveLength(before + 1);
+  });
+
   test('who pays again while a payment in vain is released gets to the card’s page', async ({ page, demo }) => {
     await toPayment(page, demo);
     await next(page).click();

@@ -113,8 +113,14 @@ export class OrderAttempt {
     const running = ifFree(PLACING, () => this.place(purchase));
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
+    const isKnown = ending !== 'busy' && ending.is !== 'unknown';
+    if (isKnown) {
+      // An earlier try may have got no answer, of which the shopper still reads.
+      this.known?.();
+      this.telling = undefined;
+    }
     void this.follow();
-    if (ending === 'busy' || ending.is === 'unknown') void this.tell();
+    if (!isKnown) void this.tell();
     return ending === 'busy' ? { is: 'given up' } : ending;
   }
 
@@ -207,7 +213,11 @@ export class OrderAttempt {
         } catch (error) {
           if (placed) return this.succeed(attempt, placed.id);
           failure = error as OrderFailure;
-          if (!isAnswer(failure)) lostAt = Date.now();
+          if (!isAnswer(failure)) {
+            // The other tries may take minutes.
+            if (!lostAt && left) void this.tell();
+            lostAt = Date.now();
+          }
         }
       }
       const { statusCode = 0 } = failure;
