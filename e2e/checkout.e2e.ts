@@ -99,6 +99,13 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await expect(page).toHaveURL(step('times'));
 });
 
+test('"Next" that is pressed before the fields of the address have come leads on', async ({ page, demo }) => {
+  demo.delay('/is-enabled-address-setting', 2000);
+  await page.goto('/cart/checkout/delivery/address');
+  await next(page).click();
+  await expect(slots(page).first()).toBeVisible();
+});
+
 test('what the back end can’t say is told, and the checkout goes on once it can', async ({ page, demo }) => {
   await toCheckout(page);
   demo.fail('/users/501', 500);

@@ -62,7 +62,7 @@ export class CheckoutAddressCtrl {
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });
-    if (this.draft.isDelivery) void this.load();
+    if (this.draft.isDelivery) this.open();
     else this.beginPickup();
     void this.cart.save();
   }
@@ -73,6 +73,11 @@ export class CheckoutAddressCtrl {
     const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
     if (pinned) await this.form.place.pin(pinned);
   });
+  private opening?: Promise<void>;
+
+  protected open(): void {
+    this.opening = this.load();
+  }
 
   /** The places of a pickup couldn't be had when the checkout began. */
   protected get arePointsMissing(): boolean {
@@ -145,7 +150,8 @@ export class CheckoutAddressCtrl {
 
   private async checkAddress(): Promise<ValidationResult | undefined> {
     const { form } = this;
-    // Not a field is there yet.
+    // Its fields may be on their way still. Where they can't be had, the screen says so.
+    await this.opening;
     if (!form.rules) return {};
     const at = (key: FieldKey) => ({ selector: `#${form.id(key)}` });
     const wrong = (await form.findProblem()) ?? (await form.findUnknown());
