@@ -45,6 +45,31 @@ test('a new shopper fills in a phone number and a street', async ({ page }) => {
 });
 
 test.describe('where the maps service checks addresses', () => {
+test.describe('where a map finds the area', () => {
+  test.use({ retailer: { deliveryAreaMethod: 4 } });
+
+  test('each address that may be several is asked about, and once', async ({ page }) => {
+    await page.goto('/cart/checkout/delivery/address');
+    await type(page.getByLabel('Mobile'), '0501234567');
+    for (const [street, city] of [
+      ['Herzl 7', 'Tel Aviv'],
+      ['Jabotinsky 5', 'Ramat Gan'],
+    ]) {
+      await page.locator('#city_input').fill('Center');
+      await page.getByLabel('Zip code').fill('');
+      await page.locator('#address_input').fill(street);
+      await next(page).click();
+      await page.getByRole('dialog', { name: 'Did you mean?' }).getByText(city).click();
+      await expect(page).toHaveURL(/times$/);
+      await page.goBack();
+      await expect(page.locator('#city_input')).toHaveValue(city);
+      await next(page).click();
+      await expect(page).toHaveURL(/times$/);
+      await page.goBack();
+    }
+  });
+});
+
   test.use(verified);
 
   test('an unknown address can be replaced by a pin on the map', async ({ page }) => {

@@ -17,7 +17,7 @@ type LocationField = KnownField | 'country';
 const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
 /** Nobody waits longer, in milliseconds, for what the maps service has to say of an address. */
 const PATIENCE = 8000;
-const NOWHERE = { externalPlaceId: null, lat: null, lng: null };
+const NOWHERE = { externalPlaceId: null, lat: null, lng: null, isSuggestedAddress: false };
 /** An address line says both itself. */
 const NO_HOUSE = { street: '', houseNumber: '' };
 const TYPED = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };

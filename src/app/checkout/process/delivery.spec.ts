@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart } from '../../../testing/cart';
+import { AddressPlace } from '../../areas/address-form/address-place';
 import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -66,6 +67,7 @@ async function create({
       { provide: DeliveryMode, useValue: mode },
       { provide: ChooseAreaDialog, useValue: { show } },
       CheckoutDelivery,
+      AddressPlace,
       { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
       { provide: AreaHandOver, useValue: { pass } },
       { provide: Orders, useValue: { getLastOrder } },

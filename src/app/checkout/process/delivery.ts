@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
+import { AddressPlace } from '../../areas/address-form/address-place';
 import { HOUSE_ENTRIES, wholeAddress } from '../../areas/address-form/fields';
 import { addressRules, isMapMethod } from '../../areas/address-form/rules';
 import { AddressService } from '../../areas/address-service';
@@ -59,6 +60,7 @@ export class CheckoutDelivery {
   private readonly draft = inject(OrderDraft);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
+  private readonly place = inject(AddressPlace);
   /** Not while nobody can say. Asked at once, so that no step has to wait for it. */
   private readonly hasOrdered = inject(Orders)
     .getLastOrder({ fireAndForgot: true })
@@ -371,6 +373,8 @@ export class CheckoutDelivery {
     );
     if (!picked) return {};
     Object.assign(details, picked.address, { isSuggestedAddress: true });
+    // Until the shopper types another.
+    this.place.backup();
     this.saveAddress();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
   }
