@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { expect, next, shopWithRice, takePin, test, type } from './shop.ts';
+import { inShell } from './phone.ts';
+import { expect, follow, next, shopWithRice, takePin, test, type } from './shop.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
 const verified = {
@@ -44,7 +45,6 @@ test('a new shopper fills in a phone number and a street', async ({ page }) => {
   await expect(page.getByLabel('Mobile')).toHaveValue('0501234567');
 });
 
-test.describe('where the maps service checks addresses', () => {
 test.describe('where a map finds the area', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
@@ -70,6 +70,7 @@ test.describe('where a map finds the area', () => {
   });
 });
 
+test.describe('where the maps service checks addresses', () => {
   test.use(verified);
 
   test('an unknown address can be replaced by a pin on the map', async ({ page }) => {
@@ -89,6 +90,30 @@ test.describe('where a map finds the area', () => {
     await next(page).click();
     await expect(page).toHaveURL(/times$/);
   });
+
+  for (const path of ['/cart/checkout/delivery/address', '/account']) {
+    test(`a pin of the phone’s map isn’t put over what is typed after it in ${path}`, async ({ page }) => {
+      await inShell(page);
+      await page.goto(path);
+      const address = page.locator(path === '/account' ? '#addressText-input' : '#address_input');
+      const open = async () => {
+        if (path === '/account') await page.getByRole('button', { name: 'Address', exact: true }).click();
+      };
+      await open();
+      await type(address, 'Nowhere');
+      await page.getByRole('button', { name: /Choose your location on the map/ }).click();
+      await takePin(page);
+      await expect(address).toBeDisabled();
+      await page.locator('.pinned').getByRole('button').click();
+      await type(address, 'Bograshov 5');
+      await follow(page, '/specials');
+      await expect(page).toHaveURL('/specials');
+      await page.goBack();
+      await open();
+      await expect(address).toBeEnabled();
+      await expect(address).not.toHaveValue(/Dizengoff/);
+    });
+  }
 
   test('an address is kept in the account with all that the maps service says of it, however late', async ({
     page,

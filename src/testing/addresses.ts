@@ -65,7 +65,7 @@ export function findAddresses({ retailer, settings, isEnabled, mode = 0 }: Addre
     { provide: Config, useValue: { language: EnLanguage, retailer: config, waitForInit } },
     { provide: Retailer, useValue: { getRetailerSettings: async () => config } },
     { provide: MDesign, useValue: design },
-    { provide: StateService, useValue: {} },
+    { provide: StateService, useValue: { params: {} } },
   ];
   return { providers, request, design };
 }

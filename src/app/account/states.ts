@@ -10,6 +10,8 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.account',
     url: '/account?addressDetails',
+    // Taken once, and then gone from the address.
+    params: { addressDetails: { dynamic: true } },
     data: { stateAccess: LOGGED_IN, bodyClass: 'account', metaTags: { title: 'Account' } },
     resolve: {
       userData: () => inject(User).getUserSettings(),

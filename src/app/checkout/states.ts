@@ -10,8 +10,8 @@ import { states as updateStates } from './update/states';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
 
-const step = (name: string, url: string, load: Screen['load']) =>
-  screen({ name: `app.cart.checkout.process.${name}`, url, view: 'checkoutProcess', load });
+const step = (name: string, url: string, load: Screen['load'], params?: Screen['params']) =>
+  screen({ name: `app.cart.checkout.process.${name}`, url, params, view: 'checkoutProcess', load });
 
 export const states: Ng2StateDeclaration[] = [
   screen({
@@ -58,7 +58,9 @@ export const states: Ng2StateDeclaration[] = [
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),
   }),
-  step('address', '/address?addressDetails', () => import('./address/address').then(m => m.CheckoutAddressCtrl)),
+  step('address', '/address?addressDetails', () => import('./address/address').then(m => m.CheckoutAddressCtrl), {
+    addressDetails: { dynamic: true },
+  }),
   step('map', '/map?from&defaultLocation', () => import('./map/map').then(m => m.CheckoutMapCtrl)),
   step('times', '/times', () => import('./times/times').then(m => m.CheckoutTimesCtrl)),
   step('payment', '/payment', () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),

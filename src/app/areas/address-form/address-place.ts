@@ -235,6 +235,15 @@ export class AddressPlace {
     this.closePinned();
     this.backup();
     await this.checkZipCode();
+    await this.forgetPinned();
+  }
+
+  /** Of the phone app's map: "back" into the form would put the pin over what is typed from now on. */
+  private async forgetPinned(): Promise<void> {
+    const { state } = this;
+    // A step to another screen isn't held up by that.
+    while (state.transition) await quietly(state.transition.promise);
+    if (state.params['addressDetails']) await state.go('.', { addressDetails: null }, { location: 'replace' });
   }
 
   /** The shopper would rather type the address. */
