@@ -35,6 +35,14 @@ test.describe('Green Basket', () => {
     await page.goBack();
     await expect(page.locator('slot-picker')).toContainText('45 - 60 minutes');
     await expect(express).toHaveAttribute('aria-pressed', 'true');
+
+    // Who takes a day after all finds the days again.
+    const day = page.locator('slot-picker .day').nth(1);
+    await day.click();
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await next(page).click();
+    await expect(day).toHaveAttribute('aria-pressed', 'true');
+    await expect(express).toHaveAttribute('aria-pressed', 'false');
   });
 
   test('speaks Hebrew where that is chosen', async ({ page, demo }) => {

@@ -27,6 +27,8 @@ export interface ExpressOffer {
   isOnly?: boolean;
   /** Answers whether the cart fits. */
   choose: () => Promise<boolean>;
+  /** The shopper takes one of the days after all. */
+  leave: () => void;
 }
 
 /** Today's express slot if it is open now. */
@@ -63,6 +65,7 @@ export class ExpressDelivery {
       text: translate(text?.[this.config.language.id] || 'delivery_mode_2'),
       isWanted: isExpress,
       choose: () => this.choose(),
+      leave: () => this.delivery.choose(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP),
     };
   }
 

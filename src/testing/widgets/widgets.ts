@@ -83,6 +83,7 @@ export class Widgets {
     text: 'Express',
     isWanted: false,
     choose: async () => true,
+    leave: () => undefined,
   };
   protected withExpress = new URLSearchParams(location.search).has('express');
 

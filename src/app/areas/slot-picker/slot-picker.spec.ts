@@ -68,7 +68,10 @@ it.each([
 ])('an express delivery $name', async ({ isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
-  const { picker, shown } = show({ days: [today], express: { ...express, choose: async () => fits } });
+  const { picker, shown } = show({
+    days: [today],
+    express: { ...express, choose: async () => fits, leave: () => undefined },
+  });
   await shown;
   expect(picker.slot()?.id).toBe(slot);
 });

@@ -100,6 +100,8 @@ export class SlotPicker implements DoCheck {
   }
 
   choose(day: SlotDay): void {
+    const express = this.express();
+    if (express && this.day() === express.day && day !== express.day) express.leave();
     this.day.set(day);
     this.slot.set(this.firstFree(day) ?? null);
     this.showChosen();
