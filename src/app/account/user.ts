@@ -27,6 +27,8 @@ export class User {
   refreshObligo = false;
   /** Why the record couldn't be read last time: what has changed since isn't in it. */
   unread?: RequestError;
+  /** How often the record has been read: who missed a reading sees whether there was one since. */
+  timesRead = 0;
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
   private retailerData?: RetailerSettings;
@@ -154,6 +156,7 @@ export class User {
   private apply(record: UserSettings, { uid, email, token }: UserLoginData): void {
     this.fillSettings({ ...record, firstName: record.firstName ?? '', lastName: record.lastName ?? '' });
     this.refreshObligo = false;
+    this.timesRead++;
     const { organization, loyaltyClubs, areaId, areaName } = record;
     this.session.setUserLoginData({
       uid,

@@ -23,11 +23,12 @@ export class StoredCards {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly user = inject(User);
-  private hasGivenUp = false;
+  /** How often the shopper's record had been read when they stopped waiting for it. */
+  private missedAt?: number;
 
   /** The shopper's record doesn't show yet what was done on a payment page: it couldn't be read since. */
   get isBehind(): boolean {
-    return this.hasGivenUp && !!this.user.unread;
+    return this.missedAt === this.user.timesRead && !!this.user.unread;
   }
 
   /** Answers the shopper's record as it is once the card page has closed, with or without a new card. */
@@ -48,13 +49,13 @@ export class StoredCards {
 
   /** What was done on a payment page seems to have failed until it is read, and would be done twice: an outage isn't the end. */
   async readAgain(): Promise<UserSettings> {
-    this.hasGivenUp = false;
+    this.missedAt = undefined;
     await wait(UNTIL_KNOWN_MS);
     for (;;) {
       const settings = await this.user.getUserSettings(true, { ownLoading: true });
       const { unread } = this.user;
       if (unread && isOutage(unread) && (await offerRetry(this.design, unread))) continue;
-      this.hasGivenUp = !!unread;
+      if (unread) this.missedAt = this.user.timesRead;
       return settings;
     }
   }
