@@ -123,6 +123,9 @@ test('a promo code that was only typed is added before the shopper goes on', asy
   await expect(code).toHaveValue('friend');
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page.locator('promo-code')).toContainText('A friend brings a friend');
+  await next(page).click();
   const sent = page.waitForRequest(/_checkout\b/);
   await page.getByRole('button', { name: 'Place order' }).click();
   expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
@@ -136,6 +139,9 @@ test('a promo code that isn’t taken keeps nobody who has read so', async ({ pa
   demo.fail('/promotions/_query', 500);
   await next(page).click();
   await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+  await next(page).click();
+  await expect(page).toHaveURL(/summary$/);
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
 });

@@ -1,5 +1,6 @@
 import type { CreditCard, EbtCard, PaypalAccount, UserLoyaltyClub } from '../account/types';
 import type { DeliveryType } from '../areas/enums';
+import type { Names } from '../frame/filters/name';
 import type { LoyaltyClubConfig } from '../loyalty/types';
 import type { PaymentMethodId, PaymentMethodName, PaymentType } from './methods';
 
@@ -79,7 +80,7 @@ export interface EbtBalance {
 
 export interface InvitePromotion {
   /** The promotion's names. */
-  description?: unknown;
+  description?: Names;
   promoCode?: string;
   promotionId?: number;
   inviteId?: number | string;
@@ -120,6 +121,8 @@ export interface PaymentDetails {
   tavPlusCard?: GiftCardBalance & { amount?: number };
   /** As typed, until it is added. */
   promoCode?: string;
+  /** The one that isn't taken, and why. */
+  refusedPromo?: { code: string; text: string };
   invitePromotion?: InvitePromotion;
 
   isLoyaltyPackageEnabled?: boolean;

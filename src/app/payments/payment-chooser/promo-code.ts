@@ -5,6 +5,7 @@ import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
+import type { Names } from '../../frame/filters/name';
 import { painted } from '../../frame/painted';
 import { task } from '../../frame/task';
 import type { ValidationResult } from '../../checkout/types';
@@ -21,6 +22,7 @@ const FIELD = '#promo_code';
       <p class="notice success">
         <span>
           <b>{{ promotion.promoCode }}</b>
+          {{ promotion.description | name }}
         </span>
         <button type="button" class="link" (click)="details().invitePromotion = undefined">
           {{ 'Remove' | translate }}
@@ -73,10 +75,9 @@ export class PromoCode {
   private readonly api = inject(Api);
   private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
-  private refusal?: { code: string; text: string };
   private adding: Promise<void> = Promise.resolve();
 
-  /** What was typed is there again when the shopper comes back to the step. */
+  /** What was typed is there again when the shopper comes back to the step, and so is why it isn't taken. */
   protected get promoCode(): string {
     return this.details().promoCode ?? '';
   }
@@ -87,7 +88,8 @@ export class PromoCode {
 
   /** Why the code in the field isn't taken. */
   protected get promoCodeErr(): string | undefined {
-    return this.refusal?.code === this.promoCode.trim() ? this.refusal.text : undefined;
+    const { refusedPromo } = this.details();
+    return refusedPromo?.code === this.promoCode.trim() ? refusedPromo.text : undefined;
   }
 
   /** A code was typed, and nobody knows yet whether it is one. */
@@ -108,7 +110,7 @@ export class PromoCode {
   protected readonly lookUp = task(async () => {
     const promoCode = this.promoCode.trim();
     if (!promoCode) return;
-    this.refusal = undefined;
+    this.details().refusedPromo = undefined;
     try {
       const { promotion } = await this.api.request<{ promotion: Promotion }>(
         {
@@ -124,7 +126,7 @@ export class PromoCode {
       const { response, statusCode } = failure as Partial<RequestError>;
       // An outage says nothing of the code.
       const text = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
-      this.refusal = { code: promoCode, text };
+      this.details().refusedPromo = { code: promoCode, text };
       const field = document.querySelector<HTMLElement>(FIELD);
       const { activeElement } = document;
       // Who has gone on to another field is typing there.
@@ -138,5 +140,5 @@ export class PromoCode {
 }
 
 interface Promotion extends Pick<InvitePromotion, 'promotionId' | 'inviteId'> {
-  names?: InvitePromotion['description'];
+  names?: Names;
 }
