@@ -10,6 +10,7 @@ import { isSellOnDate, markStock } from '../../cart/stock';
 import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
+import { whatFailed } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { staying } from '../../frame/staying';
@@ -152,7 +153,9 @@ export class CartCheckout {
   private async isSaved(): Promise<boolean> {
     const { cart, design, events } = this;
     await this.stay(cartSettledWithin(cart, events));
-    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines && !design.activeDialog;
+    if (design.activeDialog) return false;
+    if (!cart.isInStep) void design.alert(whatFailed());
+    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
   }
 
   private async mayStart(): Promise<boolean> {
