@@ -316,6 +316,14 @@ test.describe('a wallet that answers the shop', () => {
 test.describe('what the shopper may still want', () => {
   test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
 
+  test('keeps nobody waiting', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    demo.delay('/last-minute-recommendations', 60_000);
+    await page.goto('/cart');
+    await page.getByRole('button', { name: /^Checkout/ }).click();
+    await expect(page).toHaveURL(/checkout/);
+  });
+
   test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart');

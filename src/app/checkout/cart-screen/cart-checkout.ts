@@ -17,6 +17,7 @@ import { staying } from '../../frame/staying';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
+import { wait } from '../../frame/wait';
 import { closeUpdateDialog } from '../update-order-v2/close-update-dialog';
 import { refusalOf } from '../../orders/edit/edit-check';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
@@ -49,6 +50,8 @@ export interface SlotUpdate {
 /** A guest is on the way to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
 const { RECEIVED } = ORDER_STATUS_STAGES;
+/** So long the shopper waits for what they may still want. */
+const RECOMMENDED_WITHIN = 3000;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
 @Injectable({ providedIn: 'root' })
@@ -171,7 +174,7 @@ export class CartCheckout {
     const params = { isExpressDeliveryMode: this.delivery.isExpress };
     const asked = this.api.request<Recommendations | undefined>({ url, params }, { fireAndForgot: true });
     // Nobody has to see them.
-    const recommendations = await this.stay(quietly(asked));
+    const recommendations = await this.stay(quietly(Promise.race([asked, wait(RECOMMENDED_WITHIN)])));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !Object.values(recommendations.data ?? {}).some(items => items?.length)) return true;
     const load = () =>

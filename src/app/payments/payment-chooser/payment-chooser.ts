@@ -48,6 +48,8 @@ const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
 /** So long the step waits for points that are being redeemed or taken back. */
 const PATIENCE = 10_000;
+/** And so long for how many there are. */
+const BALANCE_WITHIN = 4000;
 
 /**
  * Lets the shopper choose how to pay an order, of the checkout or one that is being changed. All that is chosen goes
@@ -152,16 +154,26 @@ export class PaymentChooser implements OnInit {
       const promo = this.promo();
       return this.problem ?? (promo?.isLeft ? promo.addLeft() : undefined);
     };
-    if (this.paymentDetails().pointsBalance === 'asked') return this.pointsAsked.then(find);
+    const details = this.paymentDetails();
+    if (details.pointsBalance === 'asked' && this.areRedeemed) {
+      return Promise.race([this.pointsAsked, wait(BALANCE_WITHIN)]).then(() => {
+        if (details.pointsBalance === 'asked') this.missPoints();
+        return find();
+      });
+    }
     const { underway } = this.redemption;
     return underway ? Promise.race([underway, wait(PATIENCE)]).then(find) : find();
   }
 
+  /** Points are to pay a part. Another way to pay takes none. */
+  private get areRedeemed(): boolean {
+    const { isStandAlonePaymentMethod, userCashbackLoyalty } = this.paymentDetails();
+    return !!userCashbackLoyalty?.redeemedPointsAmount && !isStandAlonePaymentMethod;
+  }
+
   private findOrderProblem(): ValidationResult | undefined {
     const details = this.paymentDetails();
-    const { pointsBalance, userCashbackLoyalty } = details;
-    const isLost = pointsBalance === 'failed' && userCashbackLoyalty?.redeemedPointsAmount;
-    // Another way to pay takes no points.
+    const isLost = details.pointsBalance === 'failed' && this.areRedeemed;
     if (isLost && this.presentLoyaltyPointsComponent()) return { selector: 'points-payment button' };
     return findProblem(details, this.isRememberCreditCardsMode, this.cart);
   }
@@ -282,10 +294,14 @@ export class PaymentChooser implements OnInit {
         takePoints(details, points);
       },
       () => {
-        // Without a proof of the points they can't pay.
-        if (!isKnown) Object.assign(details, { pointsBalance: 'failed', isUsedCashbackPoints: false });
+        if (!isKnown) this.missPoints();
       },
     ));
+  }
+
+  /** Without a proof of the points they can't pay. */
+  private missPoints(): void {
+    Object.assign(this.paymentDetails(), { pointsBalance: 'failed', isUsedCashbackPoints: false });
   }
 }
 
