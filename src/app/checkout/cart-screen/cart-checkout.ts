@@ -8,16 +8,17 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../cart/stock';
 import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
+import { shownItems } from '../last-minute-recommendations/shown-items';
 import { Api } from '../../frame/api/api';
-import { Config } from '../../frame/config/config';
 import { whatFailed } from '../../frame/api/outage';
+import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { staying } from '../../frame/staying';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
-import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { wait } from '../../frame/wait';
+import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../update-order-v2/close-update-dialog';
 import { refusalOf } from '../../orders/edit/edit-check';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
@@ -49,9 +50,9 @@ export interface SlotUpdate {
 
 /** A guest is on the way to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
-const { RECEIVED } = ORDER_STATUS_STAGES;
 /** So long the shopper waits for what they may still want. */
 const RECOMMENDED_WITHIN = 3000;
+const { RECEIVED } = ORDER_STATUS_STAGES;
 
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
 @Injectable({ providedIn: 'root' })
@@ -176,7 +177,7 @@ export class CartCheckout {
     // Nobody has to see them.
     const recommendations = await this.stay(quietly(Promise.race([asked, wait(RECOMMENDED_WITHIN)])));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
-    if (!isEnabled || !Object.values(recommendations.data ?? {}).some(items => items?.length)) return true;
+    if (!isEnabled || !shownItems(recommendations, this.chosen.getBranchArea()?.deliveryTypeId).length) return true;
     const load = () =>
       import('../last-minute-recommendations/last-minute-recommendations').then(m => m.LastMinuteRecommendationsCtrl);
     const before = this.cart.totalLinesWithoutCoupon();

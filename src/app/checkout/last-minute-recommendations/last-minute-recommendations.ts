@@ -2,7 +2,6 @@ import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
-import { DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { ProductList } from '../../catalog/lists/product-list/product-list';
@@ -25,6 +24,7 @@ import type { UserCoupon } from '../../loyalty/types';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
 import { findCashbackClub, takePoints } from '../../payments/cashback';
 import type { PaymentDetails } from '../../payments/types';
+import { shownItems } from './shown-items';
 
 const { SECTIONS_TYPES, ITEMS_TYPES } = LAST_MINUTE_RECOMMENDATIONS;
 const { OFFERS, TIP_DONATION, COUPONS, PRODUCTS_USUALLY, PRODUCTS_COMPLEMENTARY } = SECTIONS_TYPES;
@@ -42,7 +42,7 @@ export interface Recommendations {
     sections?: { sectionType: number; isActive?: boolean; sort?: number }[];
     translations?: ByLanguage<Partial<Record<string, string>>>;
   };
-  data: Record<number, (Product | Special | UserCoupon)[] | undefined>;
+  data?: Record<number, (Product | Special | UserCoupon)[] | undefined>;
 }
 
 interface Section {
@@ -80,12 +80,8 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   protected readonly priceWithFee = priceWithFee;
 
   ngOnInit(): void {
-    const { settings, data } = this.recommendations();
-    const types = settings.sections?.filter(({ isActive }) => isActive).map(({ sectionType }) => sectionType);
-    for (const type of types ?? Object.keys(data).map(Number)) {
-      const items = this.itemsOf(type);
-      if (items.length) this.sections.push(this.section(type, items));
-    }
+    const items = shownItems(this.recommendations(), this.chosen.getBranchArea()?.deliveryTypeId);
+    this.sections = items.map(([type, each]) => this.section(type, each));
     this.named = this.sections.filter(({ type }) => type !== TIP_DONATION);
     quietly(this.readPoints());
   }
@@ -143,21 +139,6 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
 
   private get texts(): Partial<Record<string, string>> {
     return this.recommendations().settings.translations?.[this.config.language.id] ?? {};
-  }
-
-  /** Nobody tips whom they don't meet. */
-  private get isWithoutTips(): boolean {
-    const type = this.chosen.branch && this.chosen.getBranchArea()?.deliveryTypeId;
-    const isDelivered = type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    return !isDelivered && this.recommendations().settings.config.hideTipsCarouselOnPickUp === 'true';
-  }
-
-  private itemsOf(type: number): (Product | Special | UserCoupon)[] {
-    const { data } = this.recommendations();
-    const items = data[type] ?? [];
-    if (!this.isWithoutTips) return items;
-    const tips = data[TIP_DONATION] ?? [];
-    return type === COUPONS ? items : items.filter(({ id }) => !tips.some(tip => tip.id === id));
   }
 
   private section(type: number, items: (Product | Special | UserCoupon)[]): Section {

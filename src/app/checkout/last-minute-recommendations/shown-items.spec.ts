@@ -1,0 +1,32 @@
+import { DELIVERY_TYPES } from '../../areas/enums';
+import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
+import type { Recommendations } from './last-minute-recommendations';
+import { shownItems } from './shown-items';
+
+const { DELIVERY, PICKUP } = DELIVERY_TYPES;
+const { OFFERS, TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_TYPES;
+
+it.each([
+  [
+    'tips for who brings the order',
+    DELIVERY,
+    [OFFERS, TIP_DONATION],
+    [
+      [OFFERS, [7, 8]],
+      [TIP_DONATION, [7]],
+    ],
+  ],
+  ['no tips at the counter, nor among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
+  ['nothing where there is nothing else', PICKUP, [TIP_DONATION], []],
+  ['nothing in a section that is off or empty', DELIVERY, [COUPONS], []],
+])('%s', (_, deliveryType, types, expected) => {
+  const recommendations = {
+    settings: {
+      config: { hideTipsCarouselOnPickUp: 'true' },
+      sections: types.map(sectionType => ({ sectionType, isActive: true })),
+    },
+    data: { [OFFERS]: [{ id: 7 }, { id: 8 }], [TIP_DONATION]: [{ id: 7 }], [COUPONS]: [] },
+  } as unknown as Recommendations;
+  const ids = shownItems(recommendations, deliveryType).map(([type, items]) => [type, items.map(({ id }) => id)]);
+  expect(ids).toEqual(expected);
+});
