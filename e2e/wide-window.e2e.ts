@@ -1,4 +1,4 @@
-import { expect, next, shopWithRice, test } from './shop.ts';
+import { expect, next, shopWithRice, test, toPayment, type } from './shop.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 
@@ -47,6 +47,27 @@ test('what is ordered stands beside the steps of the checkout, with the button t
   expect((await page.getByRole('heading', { name: 'Checkout' }).boundingBox())!.x).toBe(field!.x);
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(rice).toBeHidden();
+});
+
+test('the button that leads on stays in a low window, whatever is ordered and however it is paid', async ({
+  page,
+  demo,
+}) => {
+  const { products, shoppers, carts } = demo.state;
+  await page.setViewportSize({ width: 1280, height: 560 });
+  shoppers.find(({ id }) => id === 501)!.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true }];
+  await toPayment(page, demo);
+  const [{ lines }] = carts.values();
+  for (const { id } of products.slice(0, 20)) lines.set(String(id), { retailerProductId: id, quantity: 1, type: 1 });
+  await page.getByRole('button', { name: 'Add gift card' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'BUYME' }).click();
+  await type(dialog.getByRole('textbox'), '11112222');
+  await dialog.getByRole('button', { name: 'Check', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Redeem' }).click();
+  await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
+  await expect(page.locator('order-contents dl')).toContainText('BUYME');
+  await expect(next(page)).toBeInViewport({ ratio: 1 });
 });
 
 test('the button that checks an area stays under a mouse that presses it', async ({ page }) => {

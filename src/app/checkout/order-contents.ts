@@ -2,9 +2,10 @@ import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import { isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
+import type { CartLine } from '../cart/types';
 import { FILTERS } from '../frame/filters/filters';
 import { Orders } from '../orders/orders';
-import { PRODUCT_FILTERS } from '../product/filters';
+import { PRODUCT_FILTERS, productName } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
@@ -19,7 +20,7 @@ import { SummaryRows } from './summary/summary-rows';
       <small class="hint">{{ cart.total.lines }} {{ 'items' | translate: cart.total.lines }}</small>
     </h2>
     <ul tabindex="0">
-      @for (line of cart.getLines(); track line.id) {
+      @for (line of lines; track line.id) {
         <li>
           @if (isProduct(line)) {
             <img alt="" loading="lazy" width="40" height="40" [src]="line.product | productImage: 'small'" errSrc />
@@ -41,6 +42,12 @@ import { SummaryRows } from './summary/summary-rows';
     <dl [summaryRows]="rows"></dl>
   `,
   styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      min-height: 0;
+    }
+
     h2 {
       display: flex;
       gap: var(--s2);
@@ -49,9 +56,9 @@ import { SummaryRows } from './summary/summary-rows';
       font-size: var(--size-m);
     }
 
-    /* The total and the button below it stay in sight. */
+    /* What stands below it stays in sight. */
     ul {
-      max-height: calc(100dvh - 320px);
+      min-height: 57px;
       margin-block-start: var(--s2);
       overflow: hidden auto;
       overscroll-behavior: contain;
@@ -99,6 +106,11 @@ export class OrderContents {
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly priceOf = shownPrice;
+
+  /** Without a fee of which nothing is known yet. */
+  protected get lines(): CartLine[] {
+    return this.cart.getLines().filter(line => shownPrice(line) || productName(line.product));
+  }
 
   protected get rows(): Row[] {
     const { all } = this.sums;

@@ -65,3 +65,8 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   expect(amounts).toEqual(rows);
   expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });
+
+it('prices that lie between two cents make no tax of one', () => {
+  const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];
+  expect(beyondLinesRows(sums(53.01, 0, byCard), lines)).toEqual([]);
+});

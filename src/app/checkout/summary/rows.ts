@@ -98,7 +98,7 @@ export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): numbe
 /** What lies between the prices of the cart's lines and what is left to pay. */
 export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
-  const shown = lines.reduce((sum, line) => sum + shownPrice(line), 0) - total.multiPassGift;
+  const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
   const parts = partsOf(sums).map((part): Entry => [true, partName(part), `-${currency(part.amount!)}`]);
   return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums), ...parts]);
