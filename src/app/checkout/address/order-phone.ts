@@ -5,6 +5,8 @@ import type { CustomPhoneValidation } from '../../frame/config/types';
 import type { OrderDraft } from '../order-draft';
 import type { MobilePhone } from '../types';
 
+const PARTS = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as const;
+
 /** The mobile phone that an order goes with: the stored one until the shopper gives another. */
 export class OrderPhone {
   readonly mobilePhone: MobilePhone;
@@ -59,6 +61,12 @@ export class OrderPhone {
     return this.validPhoneInput && (!this.isInParts || (this.validCountryCode && this.validAreaCode));
   }
 
+  /** The shopper gives no other number after all. */
+  takeStored(): void {
+    this.editMode = false;
+    for (const part of PARTS) this.mobilePhone[part] = this.stored[part];
+  }
+
   /** The number in one piece. */
   get phone(): string {
     const { areaCode = '', customPhoneNumber = '', customValidated, phoneNumber } = this.mobilePhone;
@@ -69,7 +77,6 @@ export class OrderPhone {
   /** It isn't the stored one. */
   get isChanged(): boolean {
     const { mobilePhone, stored } = this;
-    const parts = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as const;
-    return parts.some(part => mobilePhone[part] !== stored[part]);
+    return PARTS.some(part => mobilePhone[part] !== stored[part]);
   }
 }
