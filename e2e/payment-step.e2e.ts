@@ -332,7 +332,8 @@ test.describe('where there is more than cards', () => {
     await addVoucher('55550002');
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(number).toHaveValue('55550002');
-    await typeVoucher('55550004');
+    // As it is printed, in groups.
+    await typeVoucher('5555 0004');
     await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await addVoucher('55556666');

@@ -17,7 +17,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
           <input
             #field="checked"
             name="cardNum"
-            typedAs="text"
+            typedAs="code"
             dir="ltr"
             autocomplete="off"
             autocapitalize="characters"

@@ -6,6 +6,8 @@ import { dashedIn, digitsIn, numberIn, phoneIn } from '../typed';
 const READERS = {
   digits: digitsIn,
   dashed: dashedIn,
+  /** The same with letters. */
+  code: dashedIn,
   /** Also as a price is copied, with its sign. */
   money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
@@ -45,7 +47,7 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
 
   /** A slipped key does nothing. What is pasted or filled in is checked as a whole. */
   protected refuseLetters(event: InputEvent): void {
-    const takesLetters = ['phoneOrEmail', 'password', 'text'].includes(this.typedAs());
+    const takesLetters = ['code', 'phoneOrEmail', 'password', 'text'].includes(this.typedAs());
     if (!takesLetters && event.inputType === 'insertText' && /\p{L}/u.test(event.data ?? '')) event.preventDefault();
   }
 }
