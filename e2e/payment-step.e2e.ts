@@ -318,6 +318,11 @@ test.describe('where there is more than cards', () => {
     await type(snap, '100');
     await expect(page.getByText('The amount is higher than what is eligible')).toBeHidden();
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
+    const cash = page.getByLabel('Amount to pay').last();
+    await type(cash, '60');
+    await expect(cash).toHaveAttribute('aria-invalid', 'true');
+    await expect(snap).toHaveAttribute('aria-invalid', 'false');
+    await type(cash, '0');
 
     await page.getByRole('radio', { name: 'Tav Plus' }).click();
     const number = page.getByLabel('Please enter your voucher number');

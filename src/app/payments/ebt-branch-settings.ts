@@ -34,16 +34,17 @@ export function isEbtOffered(
   );
 }
 
-/** What is wrong with the amounts for an EBT card, by the field's id. `eligible` has been recalculated for them. */
+/**
+ * What is wrong with the amounts for an EBT card, by the field's id. Stamps come first, and cash may pay what they leave:
+ * where both together are too much, the stamps are right. `eligible` has been recalculated for them.
+ */
 export function ebtProblems(
   { fsAmount, cbAmount }: EbtEntered,
   { snap, cash }: EbtEligible,
 ): { ebtFSAmount?: string; ebtCBAmount?: string } {
   const tooMuch = 'Amount exceeded eligibility';
-  return {
-    ebtFSAmount: (fsAmount ?? 0) > snap.totalWithoutTax ? tooMuch : undefined,
-    ebtCBAmount: (cbAmount ?? 0) > cash.totalWithTax ? tooMuch : undefined,
-  };
+  if ((fsAmount ?? 0) > snap.immutableWithoutTax) return { ebtFSAmount: tooMuch };
+  return (cbAmount ?? 0) > cash.totalWithTax ? { ebtCBAmount: tooMuch } : {};
 }
 
 /** The fields for them, of which a branch may have one. */

@@ -61,7 +61,7 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   [
     'stamps and cash for the same goods',
     { ...byEbt, ebt: { fsAmount: 30, cbAmount: 30 } },
-    { selector: '#ebtFSAmount' },
+    { selector: '#ebtCBAmount' },
   ],
   ['all by stamps', { ...byEbt, ebt: { fsAmount: 50 } }, undefined],
   [
