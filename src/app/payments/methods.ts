@@ -17,6 +17,8 @@ interface Traits {
   isByAccount?: boolean;
 }
 
+type Method = readonly [id: number, name: string, text: string, traits?: Traits];
+
 /**
  * Every way to pay: its id on the back end, its name in the retailer's configuration, and how it is called. A new
  * gift card, or a wallet with a page of its own, takes a line here, and its texts. The sample shops offer it by
@@ -64,7 +66,7 @@ const METHODS = {
   XTRA: [35, 'Xtra', 'XTRA'],
   HOT: [36, 'Hot', 'HOT'],
   COMPENSATION_VOUCHER: [37, 'CompensationVoucher', 'Compensation voucher'],
-} as const;
+} as const satisfies Record<string, Method>;
 
 type Methods = typeof METHODS;
 type Key = keyof Methods;
@@ -75,7 +77,7 @@ const byKey = <I extends 0 | 1>(index: I) =>
   Object.fromEntries(Object.entries(METHODS).map(([key, method]) => [key, method[index]])) as {
     [K in Key]: Methods[K][I];
   };
-const all: readonly (readonly [number, string, string, Traits?])[] = Object.values(METHODS);
+const all: readonly Method[] = Object.values(METHODS);
 
 export const QV_PAYMENTS = {
   CREDIT_CARD_WINDOW_TYPES: { IFRAME: 1, WINDOW: 2 },

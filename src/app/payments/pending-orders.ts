@@ -72,11 +72,7 @@ export class PendingOrders {
     if (!owner) return;
     const { [owner]: _, ...others } = this.all;
     const all = open || unused?.length ? { ...others, [owner]: { open, unused } } : others;
-    try {
-      if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
-      else localStorage.removeItem(PENDING_ORDER);
-    } catch {
-      // The device is full; the order goes all the same.
-    }
+    if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
+    else localStorage.removeItem(PENDING_ORDER);
   }
 }

@@ -122,7 +122,8 @@ export class UpdateFromCart {
     const approve: Approval[] = [];
     if (card) {
       const { creditCard, cvv } = card;
-      const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard!.id };
+      const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
+      // The page gets a copy: the request itself is about to hold the payment, which is made only there.
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },

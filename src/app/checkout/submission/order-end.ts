@@ -120,11 +120,7 @@ export class OrderEnd {
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
   private async lead(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const [screen, params, title] = news;
-    try {
-      sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
-    } catch {
-      // The device is full; the order stands.
-    }
+    sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
     await before?.();
     const isOpen = (receipt && (await this.goTo(receipt))) || (await this.goTo(screen, params));
     sessionStorage.removeItem(UNTOLD_ORDER);

@@ -70,6 +70,7 @@ export class OrderPreparation {
   approvals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
+    // The card's page gets the request itself: a copy would lack what is added to it until then.
     return this.pages.approvals(request.payments, {
       isRememberCardsMode: this.sums.isRememberCardsMode,
       creditCard: paymentDetails?.creditCard,
