@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, logIn, test, type } from './shop.ts';
+import { cart, expect, fillCard, logIn, test, type } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
@@ -232,5 +232,23 @@ test.describe('where a changed order needs its card once more', () => {
     }
     await expect(page.getByRole('main')).toContainText('has been updated');
     expect(order.totalAmount).not.toBe(before);
+  });
+
+  test.describe('and keeps none', () => {
+    test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
+
+    test('its page asks for one at once', async ({ page, demo }) => {
+      const { state } = demo;
+      const order = state.orders.findLast(({ userId }) => userId === 501)!;
+      const before = order.totalAmount;
+      order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
+      [...state.carts.values()][0].editOrderId = order.id;
+      await page.goto('/cart');
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      await page.getByRole('button', { name: /^Update order/ }).click();
+      await fillCard(page.frameLocator('iframe'), '5566');
+      await expect(page.getByRole('main')).toContainText('has been updated');
+      expect(order.totalAmount).not.toBe(before);
+    });
   });
 });

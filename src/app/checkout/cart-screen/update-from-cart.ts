@@ -1,5 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { ChosenArea } from '../../areas/chosen-area';
+import { isRememberCardsMode } from '../../payments/offered-methods';
 import type { Approval } from '../../payments/payment-pages';
 import type { OrderPayment, PaymentFinish } from '../../payments/types';
 import { Config } from '../../frame/config/config';
@@ -35,6 +37,7 @@ const { CREDIT } = PAYMENT_TYPES;
 export class UpdateFromCart {
   private readonly cart = inject(Cart);
   private readonly changes = inject(OrderChange);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
@@ -70,9 +73,14 @@ export class UpdateFromCart {
     // The dialog for other slots names no price.
     if (!cvvUpdateConfirm || !isByCard) return this.send(order, change ? undefined : price);
     await closeUpdateDialog(this.events);
-    const confirmation = await this.confirmCard(order, !creditCard3DSModes.length);
+    const isProved = creditCard3DSModes.length > 0;
+    // There is none to choose where cards aren't kept: their page asks for one.
+    if (isProved && !isRememberCardsMode(this.config, this.chosen, order.branchDeliveryTypeId!)) {
+      return this.send(order, price, {}, true);
+    }
+    const confirmation = await this.confirmCard(order, !isProved);
     if (!confirmation) return;
-    await this.send(order, confirmation.price, creditCard3DSModes.length ? confirmation : undefined, true);
+    await this.send(order, confirmation.price, isProved ? confirmation : undefined, true);
   }
 
   /** What is to be paid now, where the retailer doesn't wait for the delivery. */
@@ -115,7 +123,12 @@ export class UpdateFromCart {
   }
 
   /** Charges the card on its provider's page first, if there is one. Without a price the order may cost what it does. */
-  private async send(order: Order, price?: number, card?: CardConfirmation, withSummary?: boolean): Promise<void> {
+  private async send(
+    order: Order,
+    price?: number,
+    card?: Partial<CardConfirmation>,
+    withSummary?: boolean,
+  ): Promise<void> {
     const shown = price ?? priceWithFee(this.cart);
     const now = () => (price ? priceWithFee(this.cart) : shown);
     const request = this.request(order);
