@@ -241,6 +241,18 @@ test.describe('a club that is joined with an order', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
 
+  test('who has joined so reads on its page that the membership begins with the order', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const id = club.clientConfig!.product!.registerRetailerProductId!;
+    const [{ lines }] = demo.state.carts.values();
+    lines.set(String(id), { retailerProductId: id, quantity: 1, type: 4, metaData: '{"club":1,"registerData":{}}' });
+    await page.goto('/loyalty-club');
+    await expect(main(page)).toContainText('Your membership begins with this order');
+    await expect(main(page)).not.toContainText('Join');
+    await button(page, 'Edit').click();
+    await expect(main(page).locator('club-fields')).toBeVisible();
+  });
+
   test('its page knows a member who has become one since the shop was opened', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/');

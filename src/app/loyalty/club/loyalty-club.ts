@@ -9,6 +9,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { Cart } from '../../cart/cart';
+import { lineKey } from '../../cart/line';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -24,6 +25,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LOYALTY_CLUB_DRIVERS } from '../enums';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
+import { isJoining } from '../joining';
 import { MembershipExpiry } from '../membership-expiry';
 import type { LoyaltyClientConfig, LoyaltyDriver } from '../types';
 import { BannerMap } from './banner-map';
@@ -60,7 +62,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
-  private readonly cart = inject(Cart);
+  protected readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly connection = inject(MembershipConnection);
   private readonly dataLayer = inject(DataLayer);
@@ -75,6 +77,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly user = inject(User);
   readonly retailerSettings = input.required<RetailerSettings>();
 
+  protected readonly isAnyJoined = isJoining;
   protected readonly userData = this.user.settings;
   /** By driver type. */
   protected userClubsByDriversObject: Partial<Record<number, Membership>> = {};
@@ -94,6 +97,8 @@ export class LoyaltyClubCtrl implements OnInit {
   /** What the club would save on the cart, where that is worth saying. */
   protected alertRegisterIfCartAboveValue?: number;
   protected isIdentificationFormShown = false;
+  /** Who has joined with the order changes their details. */
+  protected isEditing = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
   /** Until then nobody is called a member, or none. */
@@ -146,6 +151,12 @@ export class LoyaltyClubCtrl implements OnInit {
   /** Of one of the clubs. */
   protected get isMember(): boolean {
     return Object.values(this.userClubsByDriversObject).some(membership => membership?.loyaltyCardId);
+  }
+
+  /** The membership is in the cart. */
+  protected get isJoining(): boolean {
+    const id = this.clientConfig.product?.registerRetailerProductId;
+    return !this.isEditing && !!id && !!this.cart.lines[lineKey(id)];
   }
 
   protected get isMultiLoyalty(): boolean {
@@ -262,7 +273,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.lookupData = {};
     this.registerData = {};
     this.loyaltyMode = LOYALTY_MODES.REGISTER;
-    this.captchaIsInvalid = false;
+    this.captchaIsInvalid = this.isEditing = false;
     const { alertRegisterIfCartAbove: least, joinClubActive, connectClubActive } = this.clientConfig;
     const { priceForView, simulateClubsGiftsForView } = this.cart.total;
     this.alertRegisterIfCartAboveValue = (least && least < priceForView && simulateClubsGiftsForView) || undefined;
