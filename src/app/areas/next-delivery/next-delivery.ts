@@ -76,15 +76,22 @@ export class NextDeliveryWidget {
     const { destroyRef, zone } = this;
     this.events.on('config.branchAreaId.set', () => void this.load(), destroyRef);
     this.events.on('login', () => void this.load(), destroyRef);
-    const closeOutside = (event: Event) => {
-      if (!this.showMoreDetails || element.contains(event.target as Node)) return;
+    const closeOutside = ({ type, target }: Event) => {
+      if (!this.showMoreDetails || element.contains(target as Node)) return;
+      // A press on a text of the panel gives the focus to the screen around it.
+      if (type === 'focusin' && (target as Node).contains(element)) return;
       zone.run(() => (this.showMoreDetails = false));
     };
+    const left = new AbortController();
+    const options = { capture: true, signal: left.signal };
     // Outside the zone: every tap anywhere comes by here.
-    zone.runOutsideAngular(() => document.addEventListener('pointerdown', closeOutside));
+    zone.runOutsideAngular(() => {
+      document.addEventListener('click', closeOutside, options);
+      document.addEventListener('focusin', closeOutside, options);
+    });
     whenBack(() => this.renew());
     destroyRef.onDestroy(() => {
-      document.removeEventListener('pointerdown', closeOutside);
+      left.abort();
       clearTimeout(this.midnight);
     });
     void this.load();
