@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test';
 import { withClubs } from '../demo/data/clubs.ts';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, logIn, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { expect, follow, hold, logIn, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -168,13 +168,20 @@ test('who renews an expired membership pays for it once, with the order', async 
   await expect.poll(renewals).toEqual([]);
 });
 
-test('a guest who taps “Join” twice and turns out to be a member sees the card', async ({ page }) => {
+test('a guest who taps “Join” again while it works and turns out to be a member sees the card', async ({ page }) => {
+  // The page's code takes its time.
+  const release = await hold(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
-  await page.locator('qv-point-redemption').getByRole('button', { name: 'Join' }).dblclick();
+  const join = page.locator('qv-point-redemption').getByRole('button', { name: 'Join' });
+  await join.dblclick();
+  await expect(join).toHaveAttribute('aria-busy', 'true');
+  await join.click({ force: true });
+  await release();
+  await expect(page).toHaveURL(/\/user-edit\/extended-loyalty/);
   await page.getByLabel('Email').fill('maya@greenbasket.example');
   await page.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
-  await expect(main(page).getByRole('listitem').filter({ hasText: 'Maya Cohen' })).toBeVisible();
+  await expect(main(page).getByText('Maya Cohen')).toBeVisible();
 });
 
 test.describe('a club with a card of its own', () => {

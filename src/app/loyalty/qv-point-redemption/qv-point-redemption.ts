@@ -117,7 +117,7 @@ export class QvPointRedemption {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
     const isGuest = !this.visitor?.user;
-    const isOpen = await succeeds(this.state.go(this.loyalty.clubPage));
+    const isOpen = await succeeds(this.state.go('app.extendedLoyaltyClub'));
     if (isGuest && isOpen) await this.loginDialog.goToLoginDialog();
   });
 
