@@ -281,6 +281,23 @@ test.describe('a new visitor', () => {
     });
   }
 
+  test.describe('with a mouse', () => {
+    test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
+
+    test('finds the field ready to be typed into, where it stays', async ({ page }) => {
+      await page.goto('/');
+      await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+      const field = page.getByRole('dialog').getByRole('combobox');
+      await expect(field).toBeFocused();
+      await expect(page.getByRole('option', { name: 'Haifa' })).toBeVisible();
+      const place = await field.boundingBox();
+      await field.dblclick();
+      await field.fill('hai');
+      await expect(page.getByRole('option')).toHaveCount(1);
+      expect(await field.boundingBox()).toEqual(place);
+    });
+  });
+
   test('may look the area up before that', async ({ page, demo }) => {
     demo.fail('/retailers/1', 500);
     await page.goto('/');

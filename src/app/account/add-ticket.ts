@@ -16,7 +16,7 @@ export interface Draft {
   selector: 'qv-add-ticket',
   imports: [FormsModule, QvDialog, QvFileInput, TranslatePipe],
   template: `
-    <qv-dialog [heading]="'Add comment' | translate" [close]="null">
+    <qv-dialog class="in-steps" [heading]="'Add comment' | translate" [close]="null">
       <label class="field">
         <span>{{ 'Write a comment' | translate }}...</span>
         <textarea rows="4" maxlength="100" [(ngModel)]="draft().comment"></textarea>

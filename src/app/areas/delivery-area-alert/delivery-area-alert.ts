@@ -21,13 +21,14 @@ const isOffered = ({ deliveryTypeId }: Area) =>
   selector: 'qv-delivery-area-alert',
   imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, LoadFailed, TranslatePipe],
   template: `
-    <qv-dialog [heading]="'Choose your delivery area' | translate">
+    <qv-dialog class="in-steps" [heading]="'Choose your delivery area' | translate">
       @if (hasFailed) {
         <load-failed (retry)="load()" />
       } @else {
         <div>
           <input
             name="area"
+            [attr.cdkFocusInitial]="hasMouse || null"
             [attr.aria-label]="'Type in city' | translate"
             [placeholder]="'Type in city' | translate"
             [(ngModel)]="searchText"
@@ -83,6 +84,8 @@ export class DeliveryAreaAlert {
   private readonly dialog = inject(OpenDialog);
   private readonly user = inject(User);
   private areas!: Promise<Area[]>;
+  /** The list that comes with the focus takes no room from a keyboard then. */
+  protected readonly hasMouse = matchMedia('(hover: hover)').matches;
   protected hasFailed = false;
   searchText = '';
   protected selectedArea: Area | null = null;

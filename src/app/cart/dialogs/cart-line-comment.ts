@@ -11,7 +11,7 @@ const LONGEST = 100;
   selector: 'qv-cart-line-comment',
   imports: [FILTERS, QvDialog],
   template: `
-    <qv-dialog [heading]="'Add comment' | translate">
+    <qv-dialog class="in-steps" [heading]="'Add comment' | translate">
       <label class="field" for="comment-area">
         <span>{{ line().product.names | name: 'short' }}</span>
         <textarea
