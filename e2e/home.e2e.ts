@@ -160,25 +160,57 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   const bubble = page.locator('home-page-bubble');
   await expect(bubble.getByText('Thank you for your order!')).toBeVisible({ timeout: 40_000 });
   await expect(bubble.getByRole('button', { name: 'Close' })).toHaveCount(0);
-  // The logo and the banners give way to the first products.
-  await expect(page.locator('home-block li').first()).toBeInViewport({ ratio: 0.9 });
   await bubble.getByRole('button', { name: 'Next' }).click();
   await expect(bubble.getByText('Strawberries are here')).toBeVisible();
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
-test('on a small phone, too, an open order leaves the first products their name and price', async ({ page, demo }) => {
+test('with an open order a phone shows the rest of the home screen in the order that it has for everybody', async ({
+  page,
+  demo,
+}) => {
+  const places = ['home-page-bubble', '#main nav', 'next-delivery', '.banners', 'qv-point-redemption', 'home-block'];
   await page.setViewportSize({ width: 320, height: 568 });
   await logIn(page, demo);
   await page.goto('/');
   await expect(page.locator('open-order').getByRole('button', { name: 'Edit order' })).toBeVisible();
-  const text = await page.locator('home-block .text').first().boundingBox();
-  const main = await page.getByRole('main').boundingBox();
-  expect(text!.y + 20).toBeLessThan(main!.y + main!.height);
-  // All else is still there.
-  await page.getByRole('link', { name: 'Departments' }).click();
-  await expect(page).toHaveURL('/categories');
+  const tops = await Promise.all(places.map(async place => (await page.locator(place).first().boundingBox())!.y));
+  expect(tops).toEqual(tops.toSorted((a, b) => a - b));
 });
+
+test('nothing moves for who comes back to the tab and has no open order', async ({ page, demo }) => {
+  for (const order of demo.state.orders) order.statusId = 4;
+  await logIn(page, demo);
+  await page.goto('/');
+  const bubble = page.locator('home-page-bubble');
+  await bubble.getByRole('button', { name: 'Close' }).click();
+  demo.delay('/lastOrder', 1000);
+  const asked = page.waitForRequest(/lastOrder/);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await asked;
+  // What would keep a place for the order is drawn by now.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await expect(bubble).toBeEmpty();
+});
+
+for (const width of [390, 1280])
+  test(`the search's suggestions lie above all bars on a scrolled home screen, ${width} pixels wide`, async ({
+    page,
+  }) => {
+    await page.setViewportSize({ width, height: 844 });
+    await page.goto('/');
+    await expect(page.locator('home-block')).toHaveCount(4);
+    await page.locator('#main').evaluate(main => main.scrollBy(0, 300));
+    await page.getByRole('searchbox').pressSequentially('milk', { delay: 120 });
+    const panel = page.getByRole('banner').locator('.panel, qv-autocomplete').first();
+    await expect(panel.locator('qv-product-tile').nth(3)).toBeVisible();
+    const isOnTop = await panel.evaluate(element => {
+      const { left, top, right, bottom } = element.getBoundingClientRect();
+      const x = (left + right) / 2;
+      return [top + 5, bottom - 5].map(y => element.contains(document.elementFromPoint(x, y)));
+    });
+    expect(isOnTop).toEqual([true, true]);
+  });
 
 test('the open order and the message take turns, but not while somebody is at them', async ({ page, demo }) => {
   await page.clock.install();

@@ -56,7 +56,8 @@ export class HomePageBubble {
     const { destroyRef } = this;
     const events = inject(Events);
     const refresh = () => void this.refresh();
-    events.on('login', refresh, destroyRef);
+    const keepRoom = () => void this.refresh(true);
+    events.on('login', keepRoom, destroyRef);
     const lose = () => {
       this.hasOrder = false;
       refresh();
@@ -70,7 +71,7 @@ export class HomePageBubble {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
     });
-    refresh();
+    keepRoom();
   }
 
   protected get message(): Message | undefined {
@@ -105,14 +106,14 @@ export class HomePageBubble {
     if (isSwipe && this.hasOrder && this.message) this.flip();
   }
 
-  private async refresh(): Promise<void> {
+  private async refresh(keepsRoom = this.isWaiting): Promise<void> {
     clearTimeout(this.nextTry);
     const time = ++this.timesAsked;
     // What is asked later may be answered sooner.
     const isOld = () => this.destroyRef.destroyed || time !== this.timesAsked;
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     quietly(asked);
-    this.isWaiting = !!asked && !this.showBubble;
+    this.isWaiting = keepsRoom && !!asked && !this.showBubble;
     try {
       // At once where that can be, as the screen below it would move.
       const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
