@@ -21,9 +21,13 @@ import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
+import { wait } from '../../frame/wait';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
+
+/** So long the menu waits for the shopper's record, without which it does. */
+const LONGEST_MS = 2000;
 
 interface Entry {
   label: string;
@@ -66,12 +70,15 @@ export class SideMenu implements AfterViewChecked {
   /** Nothing while they can't be told. */
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
+  /** What there is to choose from depends on retailer and shopper. Before, entries would move under the finger. */
+  protected isSettled = false;
 
   constructor() {
     // The menu may open before there is a configuration.
-    void this.config.waitForInit().then(() => {
+    void this.config.waitForInit().then(async () => {
       this.links = menuLinks(this.config.retailer, this.state);
-      void this.readShopper();
+      await Promise.race([this.readShopper(), wait(LONGEST_MS)]);
+      this.isSettled = true;
     });
     // What asks for an answer is not to lie under the menu.
     this.events.on('mDesign.shown', () => this.close());
@@ -240,10 +247,13 @@ export class SideMenu implements AfterViewChecked {
     const settings = await quietly(reading);
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;
-    if (!club) return;
-    const answer = await quietly(this.loyalty.getUserCashbackPoints(club.membership.id, 0, { fireAndForgot: true }));
+    if (club) void this.readPoints(club.membership.id);
+  }
+
+  private async readPoints(membershipId: number): Promise<void> {
+    const answer = await quietly(this.loyalty.getUserCashbackPoints(membershipId, 0, { fireAndForgot: true }));
     // They may be those of a shopper who has left meanwhile.
-    if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === club.membership.id)) return;
+    if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === membershipId)) return;
     this.userPoints = answer && Number(answer.points ?? 0);
   }
 }

@@ -12,25 +12,30 @@ import { PageTitle } from '../../frame/widgets/page-title';
   imports: [AnchorUISref, PageTitle, QvIcon, TranslatePipe, UISref],
   template: `
     <page-title />
-    <nav class="rows card">
-      @if (config.retailer?.isSmartListDisplayEnabled) {
-        <a uiSref="app.smartList">
-          <qv-icon name="ms-history" />
-          {{ 'Products I usually purchase' | translate }}
+    @if (config.retailer; as retailer) {
+      <nav class="rows card">
+        @if (retailer.isSmartListDisplayEnabled) {
+          <a uiSref="app.smartList">
+            <qv-icon name="ms-history" />
+            {{ 'Products I usually purchase' | translate }}
+            <qv-icon class="onward" name="ms-chevron-right" />
+          </a>
+        }
+        <a uiSref="app.myShoppingLists">
+          <qv-icon name="ms-list-alt" />
+          {{ 'My Shopping Lists' | translate }}
           <qv-icon class="onward" name="ms-chevron-right" />
         </a>
-      }
-      <a uiSref="app.myShoppingLists">
-        <qv-icon name="ms-list-alt" />
-        {{ 'My Shopping Lists' | translate }}
-        <qv-icon class="onward" name="ms-chevron-right" />
-      </a>
-      <a uiSref="app.ordersHistory">
-        <qv-icon name="qv-icons-order-status-received" />
-        {{ 'My Orders History' | translate }}
-        <qv-icon class="onward" name="ms-chevron-right" />
-      </a>
-    </nav>
+        <a uiSref="app.ordersHistory">
+          <qv-icon name="qv-icons-order-status-received" />
+          {{ 'My Orders History' | translate }}
+          <qv-icon class="onward" name="ms-chevron-right" />
+        </a>
+      </nav>
+    } @else {
+      <!-- One more would push the others down under the finger. -->
+      <div class="skeleton card" aria-hidden="true"></div>
+    }
   `,
   styleUrl: './recent-purchases.scss',
 })
