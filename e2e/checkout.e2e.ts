@@ -69,7 +69,10 @@ test('who has the order fetched after all pays no delivery, and has the new tota
   const [{ lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await toCheckout(page);
-  await page.getByRole('button', { name: 'Change to pickup' }).click();
+  demo.delay('/users/501', 500);
+  const change = page.getByRole('button', { name: 'Change to pickup' });
+  await change.click();
+  await expect(change).toHaveAttribute('aria-busy', 'true');
   await expect(total(page)).toHaveText('₪149.00');
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('button', { name: 'Change to delivery' }).click();

@@ -1,5 +1,6 @@
 import { Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { Loading } from '../../frame/api/loading';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { withRetries } from '../../frame/dialogs/offer-retry';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
@@ -16,10 +17,12 @@ export const isValidRecipeQuery = (text: string): boolean =>
 /** The recipe that the address names or holds. */
 export async function recipeByAddress({ paramName, paramValue }: UrlParam): Promise<Recipe> {
   const [design, injector, state] = [inject(MDesign), inject(Injector), inject(StateService)];
+  const loading = inject(Loading);
   const isWanted = () => String(state.params[paramName]) === paramValue;
   const { QvRecipeService } = await insist(() => import('./qv-recipe-service'));
   const recipes = injector.get(QvRecipeService);
-  const get = () => recipes.parseRecipeFromQuery(decoded(paramValue), { ownLoading: true });
+  const get = () =>
+    recipes.parseRecipeFromQuery(decoded(paramValue), { ownLoading: true }).finally(loading.raise(null));
   const recipe = await withRetries(design, isWanted, get);
   if (!recipe) throw new Error('This is no recipe');
   return recipe;

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
+import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
@@ -9,6 +9,7 @@ import type { Area } from '../../frame/config/types';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { staying } from '../../frame/staying';
+import { task } from '../../frame/task';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { CheckoutCtrl } from '../checkout';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../../areas/enums';
@@ -28,6 +29,7 @@ export class CheckoutBeforeCtrl {
   protected readonly checkout = inject(CheckoutCtrl);
   protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
+  private readonly globals = inject(UIRouterGlobals);
   private readonly shopperArea = inject(ShopperArea);
   private readonly state = inject(StateService);
   private readonly staying = staying();
@@ -61,9 +63,14 @@ export class CheckoutBeforeCtrl {
     if (area) await this.shopperArea.moveTo(area);
   }
 
-  /** The order comes the other way; where the branch has it, with an area for that. */
-  protected async change(method: CheckoutMethod): Promise<void> {
-    await this.staying(this.changeBranchArea());
-    this.state.go('app.cart.checkout.process', { method });
+  /** The checkout is on its way. */
+  protected isOpening(method: CheckoutMethod): boolean {
+    return !this.change.isRunning && this.globals.transition?.params()['method'] === method;
   }
+
+  /** The order comes the other way; where the branch has it, with an area for that. */
+  protected readonly change = task(async (method: CheckoutMethod) => {
+    await this.staying(this.changeBranchArea());
+    await this.state.go('app.cart.checkout.process', { method });
+  });
 }
