@@ -1,6 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
+import { isOpen } from '../areas/area-index';
 import { isAskedLater } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area/area-choice';
@@ -79,10 +80,10 @@ export class AreaPrompts {
     return !!closed;
   }
 
-  /** A page without the dialog gets the first branch's first area for pickup. */
+  /** A page without the dialog gets the first area of the first branch that is open, for pickup. */
   private takeDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
-    const branch = retailer?.branches[0];
+    const branch = retailer?.branches.find(isOpen);
     const area = branch?.areas?.[0];
     if (!retailer || !area) return undefined;
     this.chosen.setBranch(branch);

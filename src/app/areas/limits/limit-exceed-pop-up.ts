@@ -49,7 +49,9 @@ export class LimitExceedWarning {
 
   protected switchToScheduledDelivery(): void {
     this.dialog.hide({ isSwitchToDelivery: true });
-    const area = this.chosen.branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);
+    const { areas = [], foundScheduledDeliveryOrPickupArea: own } = this.chosen.branch ?? {};
+    // The shopper's own, where it is known.
+    const area = [own, ...areas].find(each => each?.deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
     void this.shopperArea.moveTo(area);
     this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
