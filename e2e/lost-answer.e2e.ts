@@ -57,6 +57,19 @@ test('an order whose answer is lost is found, and what was added since is the ne
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
 });
 
+test('an order that nobody answers is looked for in the end, and found', async ({ page, demo }) => {
+  await page.clock.install();
+  const before = await toSummary(page, demo);
+  await page.route(/_checkout\b/, async route => void (await route.fetch()));
+  await place(page).click();
+  await expect.poll(() => demo.state.orders.length).toBe(before + 1);
+  await page.clock.runFor('02:50');
+  await expect(place(page)).toHaveAttribute('aria-busy', 'true');
+  await page.clock.runFor('00:10');
+  await expect(thanks(page)).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+});
+
 test('an order answered with a server’s error text is looked for, and found by its number', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await loseAnswer(page, route => route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }));

@@ -48,6 +48,7 @@ export class Tickets {
     if (!file) return undefined;
     const data = new FormData();
     data.append('attachment', file);
-    return this.api.request({ method: 'POST', url: '/retailers/:rid/tickets/comments/attachments/_upload', data });
+    const url = '/retailers/:rid/tickets/comments/attachments/_upload';
+    return this.api.request({ method: 'POST', url, data, takesLong: true });
   }
 }

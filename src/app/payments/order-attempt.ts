@@ -338,7 +338,7 @@ export class OrderAttempt {
     for (const payment of isPaying ? [] : approved) {
       const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
       await this.api
-        .request({ method: 'POST', url, data: { payments: [payment] } }, { hideError: true })
+        .request({ method: 'POST', url, data: { payments: [payment] }, takesLong: true }, { hideError: true })
         .catch(failure => {
           // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;

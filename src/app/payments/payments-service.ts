@@ -137,6 +137,7 @@ export class PaymentsService {
     const { url } = await this.api.request<{ url: string }>({
       method: 'POST',
       url: '/retailers/:rid/users/:uid/_init-external-payment',
+      takesLong: true,
       data: {
         ...{ cartId, orderId, creditCardId, cvv, isPickup, deliveryDate, action, languageId, branchId },
         ...actionData,

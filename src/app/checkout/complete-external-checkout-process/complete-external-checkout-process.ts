@@ -27,6 +27,7 @@ export class BitCompleteExternalCheckoutCtrl {
     const uid = userId ? encodeURIComponent(userId) : ':uid';
     const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
     // The next screen finds out itself what has become of the payment.
-    await quietly(this.api.request({ method: 'POST', url, params: { externalPaymentKey } }, { fireAndForgot: true }));
+    const http = { method: 'POST', url, params: { externalPaymentKey }, takesLong: true };
+    await quietly(this.api.request(http, { fireAndForgot: true }));
   }
 }

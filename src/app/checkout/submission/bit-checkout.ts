@@ -35,6 +35,7 @@ export class BitCheckout {
         method: 'POST',
         url: `/retailers/:rid/users/${uid}/_init-bit-checkout`,
         params: { token },
+        takesLong: true,
         data: {
           branchId: this.chosen.branch?.id,
           cordovaAppId: qv.mobileData.appId,

@@ -97,7 +97,8 @@ export class OrderSubmission {
             this.latest.note(request, shown);
             const data = { ...request, retries, checkoutResponse };
             const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkout';
-            return this.api.request({ method: 'POST', url, data }, { hideError: true, ownLoading: true });
+            const http = { method: 'POST', url, data, takesLong: true };
+            return this.api.request(http, { hideError: true, ownLoading: true });
           },
     });
     if (ending.is === 'free') await this.bit.pay(request);

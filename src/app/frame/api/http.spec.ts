@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { Http, HttpAnswer } from './http';
+import { Http, HttpAnswer, HttpOptions } from './http';
 import { isOutage, whatFailed } from './outage';
 
 const answering = (...texts: string[]) => {
@@ -70,4 +70,31 @@ it.each([
   expect(failure).toMatchObject({ data: null });
   expect([isOutage(failure), whatFailed(failure.status)]).toEqual([true, 'Something went wrong']);
   expect(await ask()).toMatchObject({ data: {} });
+});
+
+describe('an answer that never comes', () => {
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+
+  const asked = (options: Partial<HttpOptions> = {}) => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const fetch = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => undefined));
+    const ended = vi.fn();
+    TestBed.inject(Http)
+      .send({ url: '/', ...options })
+      .catch(ended);
+    return { ended, isStopped: () => fetch.mock.calls[0][1]!.signal!.aborted };
+  };
+
+  it.each([
+    ['a minute', {}, 60],
+    ['three for an order', { takesLong: true }, 180],
+  ])('is an outage after %s', async (_, options, seconds) => {
+    const { ended, isStopped } = asked(options);
+    await vi.advanceTimersByTimeAsync((seconds - 1) * 1000);
+    expect(ended).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(isOutage(ended.mock.calls[0][0])).toBe(true);
+    expect(isStopped()).toBe(true);
+  });
 });

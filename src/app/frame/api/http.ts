@@ -2,6 +2,7 @@ import { Injectable, NgZone, inject } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
 import { withQuery } from './address';
 import { inForm } from './answer-form';
+import { within } from './time-limit';
 
 export interface HttpOptions {
   url: string;
@@ -18,6 +19,8 @@ export interface HttpOptions {
   keepalive?: boolean;
   /** Nothing is read of the answer, so its status alone counts: a web server may say it in a sentence or a page. */
   unread?: boolean;
+  /** The answer may need minutes instead of one: a bank is asked, or a file is sent. */
+  takesLong?: boolean;
   /** For a request that is made in somebody's name: whether that shopper's login still holds. */
   isLoginHeld?: () => boolean;
 }
@@ -38,6 +41,8 @@ export interface HttpAnswer<T = unknown> {
 /** Of an answer that was cut off, or isn't the back end's: the network is there. */
 const UNREADABLE = -1;
 
+const MINUTE = 60_000;
+
 /** Some answers are no JSON but "pong", "OK" or a code, which may have other signs than letters and digits. */
 const IS_WORD = /^[^\s<>{}[\]"]+$/;
 
@@ -54,7 +59,9 @@ export class Http {
     const address = withQuery(url, params);
     try {
       // Nothing changes on the screen before the whole answer is in.
-      const fetched = () => this.zone.runOutsideAngular(() => fetchWhole(address, config));
+      const limit = config.takesLong ? 3 * MINUTE : MINUTE;
+      const fetched = () =>
+        this.zone.runOutsideAngular(() => within(limit, signal => fetchWhole(address, config, signal)));
       const answered = (cache && this.cached.get(address)) || (await fetched());
       const { text, ...head } = answered;
       answer.status = UNREADABLE;
@@ -75,6 +82,7 @@ type Answered = Omit<EarlyAnswer, 'text'> & { text?: string };
 async function fetchWhole(
   address: string,
   { method = 'GET', data, headers, keepalive }: HttpOptions,
+  signal: AbortSignal,
 ): Promise<Answered> {
   const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
   if (early) return early;
@@ -84,6 +92,7 @@ async function fetchWhole(
     headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
     body: asIs ? data : JSON.stringify(data),
     keepalive,
+    signal,
   });
   const { status, statusText } = response;
   const text = await response.text().catch(() => undefined);

@@ -75,10 +75,8 @@ export class OrderChange {
       approve,
       send: async () => {
         if (cartId) this.edit.isEndedHere = true;
-        const answer = await this.api.request<Partial<ChangeAnswer>>(
-          { method: 'POST', url, data },
-          { hideError: true },
-        );
+        const http = { method: 'POST', url, data, takesLong: true };
+        const answer = await this.api.request<Partial<ChangeAnswer>>(http, { hideError: true });
         // An approval is answered with nothing.
         if (cartId && !answer.id) throw new Error('The change came without its order');
         return { ...answer, id: orderId };
