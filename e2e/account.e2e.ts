@@ -14,6 +14,10 @@ test('who has not consented to the privacy policy is asked, and cannot get round
   await dialog.getByRole('button', { name: 'Send' }).click();
   await expect(dialog.getByRole('alert')).toBeVisible();
   await dialog.getByRole('checkbox').check();
+  demo.fail('/users/501', 500);
+  await dialog.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  demo.fail('/users/501', 200);
   await dialog.getByRole('button', { name: 'Send' }).click();
   await expect(dialog).toHaveCount(0);
   expect(dana.policyApprovalTime).toBeTruthy();

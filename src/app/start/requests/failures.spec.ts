@@ -12,7 +12,7 @@ import type { Failure, RequestError } from '../../frame/api/types';
 function setUp() {
   const alerts: string[] = [];
   const design = {
-    alert: vi.fn(async (text: string) => void alerts.push(text)),
+    alert: vi.fn(async ({ content }: { content: string }) => void alerts.push(content)),
     confirm: vi.fn(async (_question: { content: string[] }) => true),
   };
   const resendActivationLink = vi.fn(async (_email: string) => undefined);

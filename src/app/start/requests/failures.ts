@@ -27,6 +27,7 @@ export class Failures {
   private readonly session = inject(Session);
   /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
   private readonly shown = new Set<string>();
+  private latest = Promise.resolve();
 
   constructor() {
     const events = inject(Events);
@@ -91,11 +92,18 @@ export class Failures {
     void this.alert(textOfFailure({ data, status }));
   }
 
-  private async alert(text: string): Promise<void> {
-    if (this.shown.has(text)) return;
-    this.shown.add(text);
-    await this.design.alert(text);
-    this.shown.delete(text);
+  /** Above the dialog in which the shopper may be, which may wait for them. */
+  private get above() {
+    return { multiple: !!this.design.activeDialog };
+  }
+
+  /** One after another. */
+  private async alert(content: string): Promise<void> {
+    if (this.shown.has(content)) return;
+    this.shown.add(content);
+    this.latest = this.latest.then(() => this.design.alert({ content, ...this.above }));
+    await this.latest;
+    this.shown.delete(content);
   }
 
   private async alertMissing({ error, missingProducts = [] }: Failure, status: number): Promise<void> {
@@ -108,10 +116,10 @@ export class Failures {
 
   /** The account waits for its e-mail address to be confirmed. */
   private async offerActivation(content: string[]): Promise<void> {
-    if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close' }))) return;
+    if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close', ...this.above }))) return;
     await this.injector.get(User).resendActivationLink(this.session.emailForReActivation ?? '');
     const sent = 'A verification email will be sent to your email box. The link is valid for {link_ttl} minutes';
-    await this.design.alert(translate(sent).replace('{link_ttl}', this.linkLife));
+    await this.alert(translate(sent).replace('{link_ttl}', this.linkLife));
   }
 
   /** For how many minutes the link in the mail can be followed. */
