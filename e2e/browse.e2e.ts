@@ -34,6 +34,8 @@ test.describe('categories', () => {
     demo.fail('/tree', 500);
     await page.goto('/categories');
     await expect(page.getByRole('alert')).toBeVisible();
+    // Others have asked, too, and "Retry" would get their failure.
+    await page.waitForLoadState('networkidle');
     demo.fail('/tree', 200);
     await page.getByRole('button', { name: 'Retry' }).click();
     await expect(page.getByRole('button', { name: 'Bakery' })).toBeVisible();
