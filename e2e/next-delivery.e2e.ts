@@ -27,7 +27,7 @@ test('who can get no delivery for days is told at once', async ({ page, demo: { 
   for (const area of state.retailer.branches.flatMap(({ areas }) => areas))
     for (const { id } of freeSlots(state, area)) state.takenSlots.add(id);
   await page.goto('/');
-  await expect(page.locator('next-delivery')).toContainText('No available deliveries in the upcoming days');
+  await expect(page.locator('next-delivery')).toContainText('No deliveries available in the next few days');
 });
 
 test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {
