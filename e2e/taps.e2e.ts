@@ -101,3 +101,16 @@ test('Enter sends what was typed on a busy phone just before', async ({ page, de
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog')).toContainText('Invalid coupon code');
 });
+
+test('what a press waits for shows, though the home screen is on its way still', async ({ page, demo }) => {
+  demo.delay('/home-page-components', 6000);
+  demo.delay('/permanent-view-filters/groups', 3000);
+  await page.goto('/');
+  const press = page.getByRole('button', { name: 'How do you eat?' });
+  await press.click();
+  await expect(press).toHaveClass(/awaited/);
+  await expect(page.locator('loader')).toBeVisible();
+  await expect(page.locator('#main .skeleton').first()).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await expect(page.locator('loader')).toBeHidden();
+});

@@ -3,6 +3,7 @@ import { Events } from '../events';
 import { ApiProvider, SET_PARAMETERS } from './api-provider';
 import { Http, HttpAnswer, HttpOptions } from './http';
 import { Loading } from './loading';
+import { Press, Presses } from './presses';
 import type { Aborted, ApiOptions, Finished, RequestError } from './types';
 
 /** One request on its way. */
@@ -10,6 +11,8 @@ interface Call {
   http: HttpOptions;
   api: ApiOptions;
   retries: number;
+  /** What the shopper pressed for it. */
+  press: Press | null;
   /** Lowers the loading count that the request raised. */
   lower?: () => void;
   resolve: (body: unknown) => void;
@@ -22,6 +25,7 @@ export class Api {
   private readonly http = inject(Http);
   private readonly events = inject(Events);
   private readonly loading = inject(Loading);
+  private readonly presses = inject(Presses);
   private readonly provider = inject(ApiProvider);
   private readonly setParameters = inject(SET_PARAMETERS);
   private inFlight = 0;
@@ -39,7 +43,7 @@ export class Api {
     };
     if (this.provider.httpMethodOverride && apiOptions.httpMethodOverride !== false) overrideMethod(http);
     return new Promise<unknown>((resolve, reject) => {
-      const call: Call = { http, api: apiOptions, retries: 0, resolve, reject };
+      const call: Call = { http, api: apiOptions, retries: 0, press: this.presses.current, resolve, reject };
       if (apiOptions.id) {
         this.abort(apiOptions.id);
         this.newest.set(apiOptions.id, call);
@@ -80,7 +84,8 @@ export class Api {
 
   private async start(call: Call): Promise<void> {
     this.inFlight++;
-    if (!call.api.fireAndForgot && !call.api.ownLoading) call.lower = this.loading.raise(call.api.loadingElement);
+    const { fireAndForgot, ownLoading, loadingElement } = call.api;
+    if (!fireAndForgot && !ownLoading) call.lower = this.loading.raise(loadingElement, call.press);
     const answer = await this.http.send(call.http).then(
       answer => ({ answer, failed: false }),
       (answer: HttpAnswer) => ({ answer, failed: true }),

@@ -40,3 +40,21 @@ it('counts each screen apart, and hides nothing that loads again by then', () =>
   vi.runAllTimers();
   expect(list.style.display).toBe('block');
 });
+
+it('tells what a press waits for from what loads by itself', () => {
+  const loading = TestBed.inject(Loading);
+  const button = document.body.appendChild(document.createElement('button'));
+  const isAwaited = () => [button, document.body].map(each => each.classList.contains('awaited'));
+  button.click();
+  const first = loading.raise(null);
+  vi.runAllTimers();
+  const other = loading.raise(null);
+  expect(isAwaited()).toEqual([true, true]);
+  first();
+  // What the answer leads to is for the press, too.
+  const second = loading.raise(null);
+  expect(isAwaited()).toEqual([true, true]);
+  second();
+  expect(isAwaited()).toEqual([false, false]);
+  other();
+});

@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { EnvironmentInjector, Injectable, NgZone, createComponent, inject } from '@angular/core';
 import { pathOf } from '../config/start-address';
 import { Loader } from './loader';
+import { Press, Presses } from './presses';
 import type { ApiOptions } from './types';
 
 /** Counts what is loading, by element and by screen, and shows the elements while they do. */
@@ -12,6 +13,7 @@ export class Loading {
   hideLoadingAfter = 0;
   private readonly injector = inject(EnvironmentInjector);
   private readonly location = inject(Location);
+  private readonly presses = inject(Presses);
   private readonly zone = inject(NgZone);
   private readonly counts = new WeakMap<Element, Record<string, number>>();
   private loader?: HTMLElement;
@@ -45,12 +47,16 @@ export class Loading {
     return this.counts.get(element ?? this.global())?.[path] ?? 0;
   }
 
-  /** Raises a count by one; the answered function takes it back. */
-  raise(target: ApiOptions['loadingElement']): () => void {
+  /** Raises a count by one; the answered function takes it back. What shows nowhere else shows where it was pressed. */
+  raise(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
     const { element, activeClass } =
       target && 'element' in target ? target : { element: target, activeClass: undefined };
     const path = this.counter(element, 1, { activeClass });
-    return () => void this.counter(element, -1, { activeClass, path });
+    const end = element ? undefined : this.presses.wait(press);
+    return () => {
+      this.counter(element, -1, { activeClass, path });
+      end?.();
+    };
   }
 
   private path(): string {

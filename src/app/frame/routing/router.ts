@@ -1,6 +1,7 @@
 import { ApplicationRef, type Injector } from '@angular/core';
 import { Ng2StateDeclaration, RawParams, Transition, UIRouter, UrlParts } from '@uirouter/angular';
 import { Loading } from '../api/loading';
+import { Presses } from '../api/presses';
 import { Address } from './address';
 import { followFailures } from './failed-steps';
 import { inLanguage, languagePrefix } from './language-path';
@@ -64,6 +65,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   transitionService.onStart({}, fetchScreens, { priority: 1000 });
   transitionService.onSuccess({}, transition => {
     address.settle();
+    if (transition.entering().length) injector.get(Presses).end();
     if (transition.options().location === 'replace' && transition.to() !== transition.from()) address.leaveRepeated();
     // The browser may paint before Angular next looks at everything, and would show the screen half filled in.
     if (transition.entering().length) injector.get(ApplicationRef).tick();
