@@ -24,9 +24,11 @@ export class CartReminders {
     return Object.entries(this.cart.specialReminders.inCart ?? {});
   }
 
-  protected titleOf({ awarded, showProductsFrom }: SpecialReminder): string {
+  protected titleOf({ awarded, isUsedRemainder, showProductsFrom }: SpecialReminder): string {
     if (!awarded) return 'special_reminder_bubble_title';
-    return showProductsFrom ? 'Select your benefit' : 'special_reminder_awarded_bubble_title';
+    // Who has the benefit in the cart may still choose another.
+    const isToChoose = showProductsFrom && !isUsedRemainder;
+    return isToChoose ? 'Select your benefit' : 'special_reminder_awarded_bubble_title';
   }
 
   protected toggle(): void {
