@@ -166,4 +166,6 @@ export interface NewTimeSlot {
   shippingTimeFrom?: string;
   shippingTimeTo?: string;
   shippingTimeFromDisplay?: string;
+  /** The product that charges for it. */
+  feeId?: number;
 }

@@ -208,7 +208,8 @@ export class CartCheckout {
   private async holdsAtDelivery(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
     await this.slotChange.giveUp();
-    const { id, timePlaced, deliveryTimeTypeId: typeId, shippingTimeFrom: newFrom, shippingTimeTo: newTo } = order;
+    const { id, timePlaced, deliveryTimeTypeId: typeId } = order;
+    const { shippingTimeFrom: newFrom, shippingTimeTo: newTo } = { ...order, ...this.edit.slot };
     const sales = await this.cart.checkIrrelevantSales({ typeId, newFrom, newTo, daysRange: null }, { id, timePlaced });
     if (!sales) return true;
     this.cart.setIrreSalesData(sales);
@@ -248,7 +249,7 @@ export class CartCheckout {
     const order = await this.stay(orders.getOrderDetails(id));
     // With this cart it was updated here, and the answer was lost.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
-    if (!change) await this.dropUnsold(order);
+    if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
       await closeUpdateDialog(events);

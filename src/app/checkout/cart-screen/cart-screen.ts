@@ -286,7 +286,7 @@ export class CartCtrl {
     document.getElementById('main')?.scrollTo(0, 0);
   }
 
-  /** Whoever comes back from choosing another slot, or from paying for it, hasn't moved the order. */
+  /** Whoever comes back from looking at another slot hasn't moved the order. */
   private keepSlot(): void {
     quietly(this.slotChange.giveUp());
   }

@@ -156,7 +156,7 @@ export class UpdateFromCart {
     return {
       ...this.changes.request(id),
       isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
-      ...(this.change && { ...this.changes.newSlot(), isChangeDeliveryTime }),
+      ...((this.change || this.edit.slot) && { ...this.changes.newSlot(), isChangeDeliveryTime }),
     };
   }
 

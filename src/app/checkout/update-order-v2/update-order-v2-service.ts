@@ -17,11 +17,12 @@ export class UpdateOrderV2Service {
   /** The shopper has just asked for another slot, and the dialog that opens next lets them choose it. */
   isForSlot = false;
 
-  /** What stops the update tells the shopper; the order stays in edit then, in its own slot. */
+  /** What stops the update tells the shopper; the order stays in edit then, and is to come in the new slot. */
   async editOrder(change: SlotUpdate): Promise<void> {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;
     slotChange.isUnderWay = true;
+    slotChange.settle();
     await this.checkout.goOn(change).catch(failure => this.checkout.stopped(failure));
     slotChange.isUnderWay = false;
     this.events.emit('order.update.timeslot.stop-loading');

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
-import { RawParams, StateService } from '@uirouter/angular';
+import { RawParams, StateService, Transition, TransitionService } from '@uirouter/angular';
 import type { AreaTimes, SlotDay, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesResult } from '../../cart/irrelevant-sales';
@@ -9,6 +9,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { CartSwap } from '../../orders/edit/cart-swap';
 import { OrderEdit } from '../../orders/edit/order-edit';
+import { SlotChange } from '../../orders/edit/slot-change';
 import { EditStep, Orders } from '../../orders/orders';
 import { EditOrderTimeslotCtrl } from './edit-time-slot/edit-time-slot';
 import { UpdateOrderFinish } from './finish';
@@ -37,6 +38,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
+  private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly updates = inject(UpdateOrderV2Service);
 
@@ -72,6 +74,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     events.on('order.update.timeslot.finish', () => this.finish(), destroyed);
     events.on('order.update.timeslot.stop-loading', () => (this.loading = false), destroyed);
     events.on('logout', () => void this.close({ shouldKeepEditMode: true }), destroyed);
+    destroyed.onDestroy(inject(TransitionService).onStart({}, transition => this.leave(transition)) as () => void);
   }
 
   ngOnInit(): void {
@@ -133,9 +136,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.currentTab = 'IRRE_SALES';
   }
 
-  /** "Back" has closed the dialog, which gives up the slot: what was under way for that doesn't go on. */
+  /** The dialog closes, which gives up the slot: what was under way for that doesn't go on. */
   get isLeft(): boolean {
-    return !this.state.params['updateOrderV2'];
+    return this.isClosing || !this.state.params['updateOrderV2'];
   }
 
   async updateOrder(): Promise<void> {
@@ -148,6 +151,18 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** Whoever closes it ends an edit that began here; the order stays as it was then. */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
+    await this.end(shouldKeepEditMode);
+    await this.dialogs.backClose();
+  }
+
+  /** "Back" closes it, too. What is being sent already goes on. */
+  private async leave(transition: Transition): Promise<void> {
+    const isLeaving = this.dialogs.isOnTop && !transition.params()['updateOrderV2'];
+    const isDone = this.isClosing || this.currentTab === 'LAUNCH_EDIT' || this.slotChange.isUnderWay;
+    if (isLeaving && !isDone) await this.end();
+  }
+
+  private async end(shouldKeepEditMode = !this.isCancelOnClose()): Promise<void> {
     this.isClosing = true;
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
@@ -155,7 +170,6 @@ export class UpdateOrderV2Ctrl implements OnInit {
       await this.carts.endOf(this.orderId());
     }
     this.loading = false;
-    await this.dialogs.backClose();
   }
 
   goToHomePage(): void {

@@ -13,7 +13,9 @@ export interface EditNote {
   /** The server's cart that the shopper had before, until it is back. */
   ownCartId?: number;
   /** The time to which the order is to move. */
-  slot?: NewTimeSlot | null;
+  slot?: NewTimeSlot;
+  /** Another one, at which the shopper is only looking. */
+  triedSlot?: NewTimeSlot;
   /** The edit was ended on this device. */
   isEndedHere?: boolean;
   /** What the cart held when the shopper gave the edit up, until the back end is known to have heard of that. */

@@ -1,14 +1,16 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
+import { isOutage } from '../../frame/api/outage';
 import { roundCurrency } from '../../frame/filters/currency';
-import { type OrderFailure, isSlotGone } from '../../payments/failures';
+import { type OrderFailure, isBeyondCredit, isSlotGone } from '../../payments/failures';
 import { type Ending, OrderAttempt, type Purchase } from '../../payments/order-attempt';
 import { PaymentPages } from '../../payments/payment-pages';
 import type { OrderPayment } from '../../payments/types';
 import type { CancelAnswer, Order } from '../types';
 import { FailedChange } from './failed-change';
 import { OrderEdit } from './order-edit';
+import { SlotChange } from './slot-change';
 
 /** What a placed order is to become, as the back end takes it from every screen that changes orders. */
 export interface ChangeRequest {
@@ -45,6 +47,7 @@ export class OrderChange {
   private readonly edit = inject(OrderEdit);
   private readonly failed = inject(FailedChange);
   private readonly pages = inject(PaymentPages);
+  private readonly slotChange = inject(SlotChange);
 
   /** The part that all changes have in common that are in the cart. */
   request(orderId: number): ChangeRequest {
@@ -84,8 +87,17 @@ export class OrderChange {
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
     if (ending.is === 'refused') this.edit.isEndedHere = false;
+    this.slotChange.isGone = mayBeForSlot(ending);
     // The page of a card is refused for that, too, which nobody has told.
     if (ending.is === 'given up' && isSlotGone(ending.reason)) await this.failed.tell(ending.reason as OrderFailure);
     return ending;
   }
+}
+
+/** A refusal may name the slot in words only. With another card or less in the cart, the same slot may do. */
+function mayBeForSlot(ending: Ending<ChangeAnswer>): boolean {
+  if (ending.is !== 'refused') return ending.is === 'given up' && isSlotGone(ending.reason);
+  const { failure } = ending;
+  const { paymentError, xErrorCode } = failure.response ?? {};
+  return !isOutage(failure) && !isBeyondCredit(failure) && !paymentError && !xErrorCode;
 }

@@ -98,10 +98,6 @@ export class OrderEdit {
     return (this.order && editNote().slot) ?? null;
   }
 
-  set slot(slot: NewTimeSlot | null) {
-    changeNote({ slot });
-  }
-
   /** The edit was ended on this device, so nobody is told that another one did. Sending the order ends it, too. */
   set isEndedHere(isEndedHere: boolean) {
     changeNote({ isEndedHere });

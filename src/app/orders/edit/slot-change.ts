@@ -5,12 +5,12 @@ import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { feeOf, replaceFees } from '../../cart/fees';
 import { Config } from '../../frame/config/config';
+import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
-import type { NewTimeSlot } from '../types';
 
 /**
- * The slot to which the order in edit is to move. Until the order is updated it is kept on the device, and the cart
- * costs what an order in that slot costs.
+ * The slot to which the order in edit is to move. Until the order is updated or the edit given up it is kept on the device,
+ * and the cart costs what an order in that slot costs. While the shopper looks at another one, it costs what that does.
  */
 @Injectable({ providedIn: 'root' })
 export class SlotChange {
@@ -21,33 +21,47 @@ export class SlotChange {
 
   /** The order is being sent, or its payment looked after. */
   isUnderWay = false;
+  /** The back end may have refused the order for its slot: others were quicker. */
+  isGone = false;
 
   /** Settles when the back end has priced the cart for it. */
   async choose(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
     const { id, newFrom, newTo, newFromDisplay } = slot;
     const day = new Date(newFrom!);
     day.setUTCHours(0, 0, 0, 0);
-    const chosen: NewTimeSlot = {
-      newAreaDeliveryTimeId: id,
-      newDate: day.toISOString(),
-      shippingTimeFrom: newFrom,
-      shippingTimeTo: newTo,
-      shippingTimeFromDisplay: newFromDisplay,
-    };
-    this.edit.slot = chosen;
-    await replaceFees(this.cart, this.config, feeOf(slot, area));
+    const feeId = feeOf(slot, area);
+    changeNote({
+      triedSlot: {
+        newAreaDeliveryTimeId: id,
+        newDate: day.toISOString(),
+        shippingTimeFrom: newFrom,
+        shippingTimeTo: newTo,
+        shippingTimeFromDisplay: newFromDisplay,
+        feeId,
+      },
+    });
+    await replaceFees(this.cart, this.config, feeId);
     await this.cart.save();
   }
 
-  /** Back in the cart without an update, the order's own slot holds again, with what that costs. */
+  /** The shopper wants the order in the slot that was chosen last, whatever still comes before it is sent. */
+  settle(): void {
+    const { triedSlot } = editNote();
+    if (!triedSlot) return;
+    changeNote({ slot: triedSlot, triedSlot: undefined });
+    this.isGone = false;
+  }
+
+  /** Back in the cart, what was only looked at is given up: the slot from before holds, with what that costs. */
   async giveUp(): Promise<void> {
     const { cart, edit, globals } = this;
     const isDeciding = this.isUnderWay || globals.current.name !== 'app.cart' || globals.params['updateOrderV2'];
-    if (isDeciding || !edit.slot) return;
-    edit.slot = null;
+    const isGone = this.isGone && !!edit.slot;
+    if (isDeciding || !edit.order || !(isGone || editNote().triedSlot)) return;
+    changeNote({ triedSlot: undefined, ...(isGone && { slot: undefined }) });
     cart.setTimeTravel();
-    const fee = edit.order!.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
-    await replaceFees(cart, this.config, fee?.product?.id as number | undefined);
+    const own = edit.order.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
+    await replaceFees(cart, this.config, edit.slot ? edit.slot.feeId : (own?.product?.id as number | undefined));
     await cart.save();
   }
 }

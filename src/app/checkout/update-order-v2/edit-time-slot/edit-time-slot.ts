@@ -67,7 +67,10 @@ export class EditOrderTimeslotCtrl {
     const id = this.dialog.orderId();
     const { orderInEdit } = this.orders;
     const isInEdit = orderInEdit?.id === id;
-    this.order = isInEdit ? orderInEdit : await this.orders.getOrderDetails(id, { fireAndForgot: true });
+    // It may be about to move already.
+    this.order = isInEdit
+      ? { ...orderInEdit, ...this.edit.slot }
+      : await this.orders.getOrderDetails(id, { fireAndForgot: true });
     const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
     const area = areas.find(each => each.id === this.order!.branchAreaId);
     this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';

@@ -1,0 +1,42 @@
+import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import { expect, shopWithRice } from './shop.ts';
+
+/** Where orders may also get another slot. */
+export const changeTimeSlot = { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 };
+
+export const RICE = 'Basmati rice 10 units';
+export const dialog = (page: Page) => page.getByRole('dialog');
+export const openOrder = ({ state }: Demo) =>
+  state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+export const confirm = (page: Page) => dialog(page).getByRole('button', { name: 'Confirm Update' });
+export const editedIds = ({ state }: Demo) => [...state.carts.values()].flatMap(({ editOrderId }) => editOrderId ?? []);
+export const fees = ({ state }: Demo) =>
+  [...state.carts.values()].flatMap(({ lines, editOrderId }) =>
+    editOrderId ? [...lines.values()].flatMap(each => (each.type === 2 ? each.retailerProductId : [])) : [],
+  );
+
+/** From the home screen to the slots, with a cart of the shopper's own. */
+export async function toSlots(page: Page, demo: Demo) {
+  const order = openOrder(demo);
+  const before = structuredClone(order);
+  await shopWithRice(page, demo);
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Update order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update delivery time' }).dblclick();
+  await expect(confirm(page)).toBeVisible();
+  return { order, before };
+}
+
+export const pick = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
+
+/** Up to the button that puts the order into the cart, which is empty unless said otherwise. */
+export async function toLaunch(page: Page, demo: Demo, { withRice = false } = {}) {
+  await shopWithRice(page, demo);
+  if (!withRice) demo.state.carts.clear();
+  await page.goto(`/orders-history/${openOrder(demo).id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  const launch = dialog(page).getByRole('button', { name: 'Update order items' });
+  await launch.waitFor();
+  return launch;
+}
