@@ -115,6 +115,31 @@ test('a code that was only typed is added before the shopper goes to the checkou
   expect(cart(demo)).toContain('Coffee break 1 units');
 });
 
+test('a code that was only typed counts before a changed order is sent, or gets another slot', async ({
+  page,
+  demo,
+}) => {
+  const { carts, orders, products } = demo.state;
+  const order = orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  await shopWithRice(page, demo);
+  const espresso = products.find(({ names }) => names[2].short.startsWith('Espresso'))!.id;
+  const [shared] = carts.values();
+  shared.editOrderId = order.id;
+  shared.lines.set(String(espresso), { retailerProductId: espresso, quantity: 1, type: 1 });
+  const before = order.totalAmount;
+  await page.goto('/cart');
+  const message = page.getByRole('alertdialog');
+  await message.getByRole('button').click();
+  await type(page.getByRole('textbox', { name: 'Add coupon' }), 'COFFEE25');
+  const update = page.getByRole('button', { name: /^Update order/i });
+  await update.click();
+  await expect(message).toContainText('Please check the new total');
+  expect([order.totalAmount, cart(demo)]).toEqual([before, expect.arrayContaining(['Coffee break 1 units'])]);
+  await message.getByRole('button').click();
+  await update.click();
+  await expect(page.getByRole('main')).toContainText('has been updated');
+});
+
 test('a code that can’t be looked up keeps nobody from the checkout who has read so', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');

@@ -8,6 +8,7 @@ import { Events } from '../../frame/events';
 import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
+import { task } from '../../frame/task';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -112,7 +113,9 @@ export class CartBar {
     return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
   }
 
-  protected editTimeSlot(): void {
+  /** A coupon that was typed counts, too. */
+  protected readonly editTimeSlot = task(async () => {
+    if (!(await this.checkout.isCouponIn())) return;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));
-  }
+  });
 }

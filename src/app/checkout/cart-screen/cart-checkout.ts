@@ -97,8 +97,12 @@ export class CartCheckout {
     if (this.isUnderWay || !this.cart.total.lines) return;
     this.isStarting = true;
     try {
+      const shown = priceWithFee(this.cart);
       if (!(await this.isCouponIn())) return;
       this.price = priceWithFee(this.cart);
+      // Nothing more is shown before a changed order is sent.
+      if (this.orders.orderInEdit && this.price !== shown)
+        return void (await this.design.alert('Your cart has changed. Please check the new total.'));
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
     } catch (failure) {
       this.stopped(failure);
@@ -121,7 +125,7 @@ export class CartCheckout {
   }
 
   /** Whoever has typed a code means to order with it, and reads first if that can't be. */
-  private async isCouponIn(): Promise<boolean> {
+  async isCouponIn(): Promise<boolean> {
     const isLeft = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
     if (!this.addingCoupon && !isLeft()) return true;
     if (this.addingCoupon && !(await this.addingCoupon)) return false;
