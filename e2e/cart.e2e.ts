@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, chooseArea, expect, test } from './shop.ts';
+import { cart, chooseArea, expect, logIn, test } from './shop.ts';
 
 /** Puts products into the cart as an older version of the app left them on the device. */
 async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
@@ -252,4 +252,16 @@ test('a shopper’s two devices share one cart, which takes in what was chosen b
   await phone.reload();
   await expect(tile(phone, 'Organic eggs').locator('.actions')).toContainText('1');
   await tablet.close();
+});
+
+test('a tap on “+” counts at once, however late the shopper’s record comes', async ({ page, demo }) => {
+  await logIn(page, demo);
+  demo.delay('/users/501', 5000);
+  await page.goto('/search/tomatoes');
+  const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
+  await tile.getByRole('button', { name: /^Add/ }).click();
+  // In place of what the second tap would add.
+  await expect(tile.getByRole('button', { name: 'Increase the amount' })).toBeVisible({ timeout: 1000 });
+  await tile.getByRole('button', { name: 'kg' }).click();
+  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1 Weight']);
 });

@@ -113,9 +113,15 @@ it.each([
   expect(cart.getProduct(mixed).soldBy).toBe(soldBy);
 });
 
-it('a failure of the settings stops only the line that waited for them', async () => {
+it('a line is there at once, however late the shopper’s record comes', async () => {
   const { cart, getLocals } = createCart();
-  await cart.init();
+  getLocals.mockReturnValue(new Promise(() => undefined));
+  void cart.addLine({ product: product(1, { regularPrice: 5 }) });
+  expect([cart.lines['10'].quantity, cart.total.finalPriceForView]).toEqual([1, 5]);
+});
+
+it('a failure of the settings stops only the line that waited for them', async () => {
+  const { cart, getLocals } = createCart({ config: { retailer: undefined } });
   getLocals.mockRejectedValueOnce('offline');
   await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
   await cart.addLine({ product: product(2) });

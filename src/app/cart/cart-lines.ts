@@ -215,6 +215,14 @@ export class CartLines {
     return [...keys].slice(0, Math.max(active.length - limit, 0)).map(key => this.byKey[key]);
   }
 
+  /** Enough to price a line for a moment, though the shopper's record is still being read. */
+  get atHand(): CartLocals | undefined {
+    const { language, retailer } = this.config;
+    if (this.latest || !retailer) return this.latest;
+    const { includeTaxInPrice, isRegularPriceWithTax } = retailer;
+    return { includeTaxInPrice, isRegularPriceWithTax, loyaltyClubIds: null, userId: null, languageId: language.id };
+  }
+
   /** The settings, for one caller after another; a failure fails its own caller only. */
   locals(): Promise<CartLocals> {
     const before = this.lastAsked;

@@ -64,6 +64,8 @@ export class Cart {
   irreSalesData: IrrelevantSalesResult | null = null;
   /** The coupon of a typed code is being looked up. */
   isAddingCoupon = false;
+  /** Lines that have come in since it was last seen to how many the area takes. */
+  private readonly newest: CartLine[] = [];
   /** Says which cart a delivery line is on its way into, by how often the cart had been emptied before. */
   private deliveryLineFor?: number;
 
@@ -175,7 +177,8 @@ export class Cart {
     saving: SendOptions,
   ): Promise<CartLine[]> {
     const { timesEmptied } = this.sync;
-    const locals = await this.held.locals();
+    // A tap shows at once. The request that follows prices afresh.
+    const locals = this.held.atHand ?? (await this.held.locals());
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
       const before = this.server.changes.noteEntering(line);
@@ -308,8 +311,10 @@ export class Cart {
 
   /** Marks the newest product lines removed that the chosen area doesn't take; `extraLines` count as newest. */
   async validateDeliveryItemsLimit(extraLines: CartLine[] = []): Promise<void> {
+    this.newest.push(...extraLines);
     const { deliveryItemsLimit: limit } = await this.held.locals();
-    const lines = typeof limit === 'number' ? this.held.excess(limit, extraLines) : [];
+    const newest = this.newest.splice(0);
+    const lines = typeof limit === 'number' ? this.held.excess(limit, newest) : [];
     if (!lines.length) return;
     this.held.mark(lines);
     this.server.changes.note(lines);
