@@ -194,6 +194,7 @@ export class Cart {
   addProduct(product: Product, options: AddOptions = {}): void {
     const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
+    // From a tile always, from elsewhere only where the cart shows the fee (`bringFee`): so the back end has it.
     if (!Object.values(this.lines).some(line => line.type === CART_LINE_TYPES.DELIVERY)) {
       this.addDeliveryFeeLineIfNeeded();
     }

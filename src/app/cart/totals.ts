@@ -14,7 +14,7 @@ export interface MultiPass {
 }
 
 const { PRODUCT, DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
-/** A membership is paid with the order, too. */
+/** A membership is paid with the order, too. What is of no kind named here adds to the prices shown, but isn't charged. */
 const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON, REGISTER_LOYALTY];
 const CHARGED: readonly CartLineType[] = [...IN_TOTAL, SERVICE_FEE, DELIVERY];
 
