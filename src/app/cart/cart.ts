@@ -9,6 +9,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { insist, insistAloud } from '../frame/later';
+import { quietly } from '../frame/quietly';
 import type { Order } from '../orders/types';
 import { CartLines } from './cart-lines';
 import { CartExchange } from './sync/cart-exchange';
@@ -325,12 +326,12 @@ export class Cart {
 
   /**
    * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions
-   * meanwhile. Settles with the answer, also when that is a refusal.
+   * meanwhile. The options go with them.
    */
-  async forceUpdate(): Promise<ServerCartAnswer> {
-    await this.init();
-    this.server.changes.note(this.getLines());
-    return this.save();
+  async forceUpdate(options?: SendOptions): Promise<ServerCartAnswer> {
+    // Without having read it, the lines would undo what others have changed.
+    if (await quietly(this.init())) this.server.changes.note(this.getLines());
+    return this.save(options);
   }
 
   totalLinesWithoutCoupon(): number {

@@ -81,13 +81,10 @@ export class CheckoutSummaryCtrl {
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
-    quietly(cart.forceUpdate());
-    cart.disableLoyalty(this.sums.all.isClubLost);
     const { paymentMethod } = draft.paymentDetails ?? {};
-    if (paymentMethod) {
-      const paymentMethodId = PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
-      quietly(cart.save({ paymentMethodId, source: 'checkoutSummary' }));
-    }
+    const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
+    quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
+    cart.disableLoyalty(this.sums.all.isClubLost);
     this.fitEbt();
   }
 
