@@ -5,7 +5,7 @@ import { roundCurrency } from '../frame/filters/currency';
 import { hook } from '../frame/hook';
 import { quietly } from '../frame/quietly';
 import type { Product, SoldBy } from '../product/product';
-import { isUnitsWeighable } from '../product/sale-unit';
+import { isSoldEitherWay, isUnitsWeighable, listedAs } from '../product/sale-unit';
 import { CART_LINE_TYPES } from './enums';
 import { cleanQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
 import { clearGifts, priceLine } from './price';
@@ -193,10 +193,9 @@ export class CartLines {
   }
 
   private defaultSoldBy(product: Product): SoldBy {
-    const { enableSwitchUnitWeight, settings } = this.config.retailer ?? {};
-    const preferred = enableSwitchUnitWeight && settings?.defaultUnitWeight;
+    const preferred = isSoldEitherWay(product) && this.config.retailer?.settings.defaultUnitWeight;
     if (preferred) return preferred === 'unit' ? 'Unit' : 'Weight';
-    return product.productDisplayModeId === 1 ? 'Weight' : 'Unit';
+    return listedAs(product);
   }
 
   /** Rejects with the cart's amount when it is below the minimum. */
