@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, fillCard, logIn, test, type } from './shop.ts';
+import { cart, expect, fillCard, hold, logIn, test, type } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
@@ -251,4 +251,31 @@ test.describe('where a changed order needs its card once more', () => {
       expect(order.totalAmount).not.toBe(before);
     });
   });
+});
+
+test('what is offered in place of a missing product replaces it, though the cart has asked for others since', async ({
+  page,
+  demo,
+}) => {
+  const { carts, products } = demo.state;
+  const milk = products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+  milk.branch.isOutOfStock = true;
+  const { lines } = carts.values().next().value!;
+  for (const [key, { isCase, soldBy }] of lines) if (isCase || soldBy) lines.delete(key);
+  lines.set(String(milk.id), { retailerProductId: milk.id, quantity: 3, type: 1 });
+  await page.goto('/cart');
+  const replace = line(page, 'Fresh milk 3%').getByRole('button', { name: 'Replace' });
+  await expect(replace).toBeVisible();
+  const answer = await hold(page, /getReplacements/);
+  const asked = page.waitForRequest(/getReplacements/);
+  await line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
+  await asked;
+  await replace.click();
+  const offers = page.locator('qv-product-suggestions');
+  const offer = offers.locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
+  await expect(offer).toBeVisible();
+  await answer();
+  await offer.getByRole('button', { name: 'Replace' }).click();
+  await offers.getByRole('button', { name: 'Confirm' }).click();
+  await expect.poll(() => cart(demo).sort()).toEqual(['Basmati rice 3 units', 'Fresh milk 1% 3 units']);
 });

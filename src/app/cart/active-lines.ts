@@ -87,6 +87,7 @@ function copy(line: SourceLine): NewLine {
     caseLine: _case,
     itemsData: _list,
     _suggestions,
+    offered: _offered,
     oosProduct: _oos,
     ...own
   } = line.product!;

@@ -97,7 +97,7 @@ export class Replacements {
     const suggestions = [{ id: product.id as number, approved: true as const }];
     quietly(this.updateReplacementSuggestions([{ id: missing.id as number, suggestions }]));
     const line = this.lineOf(missing);
-    if (line) for (const each of [product, ...(missing._suggestions ?? [])]) delete each.oosProduct;
+    if (line) for (const each of [product, ...(missing.offered ?? [])]) delete each.oosProduct;
     return line;
   }
 

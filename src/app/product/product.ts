@@ -175,6 +175,8 @@ export interface Product {
   itemsData?: ListContext;
   /** Offered in place of this product, which is out of stock. */
   _suggestions?: Product[];
+  /** Those of them that the shopper was offered last. */
+  offered?: Product[];
   showReplacementLabel?: boolean;
   /** The product out of stock that this one would replace. */
   oosProduct?: Product;

@@ -24,7 +24,7 @@ import { ProductList } from '../lists/product-list/product-list';
         source="Replacements Pop Up"
       />
       <h3>{{ 'suggestions_dialog_header_4' | translate }}</h3>
-      <product-list [products]="product()._suggestions ?? []" source="Replacements Pop Up" />
+      <product-list [products]="product().offered!" source="Replacements Pop Up" />
       <button type="button" class="button" actions (click)="dialog.hide(true)">{{ 'Confirm' | translate }}</button>
       <button type="button" class="button second" actions (click)="dialog.hide()">{{ 'Back' | translate }}</button>
     </qv-dialog>
@@ -52,8 +52,10 @@ export class ProductSuggestions implements OnInit {
     const product = this.product();
     this.products = [product];
     product.showOutOfStock = true;
+    // The cart asks for others meanwhile, which would only come on top.
+    product.offered = product._suggestions ?? [];
     const line = this.cart.getProductLine(product);
-    for (const suggestion of this.cart.getProducts(product._suggestions ?? [])) {
+    for (const suggestion of this.cart.getProducts(product.offered)) {
       suggestion.oosProduct = product;
       // Counted as the shopper counted the other one, where it is sold so.
       if (line?.soldBy && isSoldEitherWay(suggestion) && !suggestion.singleLine) suggestion.soldBy = line.soldBy;
