@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, logIn, test, type } from './shop.ts';
+import { cart, expect, follow, hold, logIn, shopWithRice, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -221,4 +221,47 @@ test('a product is put on a list, which then says so, and on a new one', async (
   await choice.getByRole('button', { name: 'Create list' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Product added to your shopping list');
   expect(stored(demo, 3)).toEqual(['Strawberries 1']);
+});
+
+test('a list with the cart’s products waits for them', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const answer = await hold(page, /\/carts/);
+  await page.goto('/shop-lists');
+  await page.getByRole('button', { name: 'Create new shopping list' }).click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Weekend');
+  const create = page.getByRole('dialog').getByRole('button', { name: 'Create' });
+  await create.click();
+  await expect(create).toHaveAttribute('aria-busy', 'true');
+  await answer();
+  await expect.poll(() => stored(demo, 3)).toEqual(['Basmati rice 10']);
+});
+
+test('the name and the comment that a failure kept from a list are there to be sent again', async ({ page, demo }) => {
+  demo.state.shopLists[0].items[0].comments = 'Yellow ones';
+  await page.goto('/shop-lists');
+  const weekly = page.locator('#shopList-1');
+  // As a swipe uncovers it.
+  await weekly.locator('.edit').dispatchEvent('click');
+  const name = weekly.getByRole('textbox');
+  demo.fail('/shopLists/1', 500);
+  await type(name, 'Sunday');
+  await name.press('Enter');
+  const told = page.getByRole('alertdialog');
+  await told.getByRole('button').click();
+  demo.fail('/shopLists/1', 200);
+  await expect(name).toHaveValue('Sunday');
+  await name.press('Enter');
+  await weekly.getByRole('link', { name: 'Sunday' }).click();
+
+  await page.getByRole('button', { name: 'Yellow ones' }).click();
+  const comment = page.getByRole('dialog').getByRole('textbox');
+  const save = page.getByRole('dialog').getByRole('button', { name: 'Save' });
+  await comment.fill('Green ones');
+  demo.fail('/shopLists/1/products', 500);
+  await save.click();
+  await told.getByRole('button').click();
+  demo.fail('/shopLists/1/products', 200);
+  await expect(comment).toHaveValue('Green ones');
+  await save.click();
+  await expect.poll(() => demo.state.shopLists[0].items.map(({ comments }) => comments)).toContain('Green ones');
 });

@@ -2,13 +2,15 @@ import { Component, ElementRef, OnInit, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
+import { cartSettledWithin } from '../../../cart/sync/settled';
+import { whatFailed } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
 import { WrittenPipe } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -29,6 +31,7 @@ type Entry = ShopList & { isEditing?: boolean; isRemoving?: boolean; newName?: s
 export class MyShoppingListsCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly lists = inject(ShoppingList);
   protected readonly config = inject(Config);
@@ -45,7 +48,10 @@ export class MyShoppingListsCtrl implements OnInit {
 
   protected async createNewList(): Promise<void> {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
-    const create = (name: string, isAdd: boolean) => this.lists.create(name, isAdd && !!this.cart.total.lines);
+    const create = async (name: string, isAdd: boolean) => {
+      if (isAdd) await this.readCart();
+      return this.lists.create(name, isAdd && !!this.cart.total.lines);
+    };
     try {
       await this.design.dialog({ load, inputs: { create }, multiple: true });
     } catch {
@@ -53,6 +59,14 @@ export class MyShoppingListsCtrl implements OnInit {
     }
     void this.load();
     await this.design.alert('New shopping list was created');
+  }
+
+  /** It may still be on its way, and seem empty. */
+  private async readCart(): Promise<void> {
+    await cartSettledWithin(this.cart, this.events);
+    if (this.cart.isInStep) return;
+    void this.design.alert(whatFailed());
+    throw undefined;
   }
 
   protected async deleteShopList(list: Entry): Promise<void> {
@@ -75,6 +89,8 @@ export class MyShoppingListsCtrl implements OnInit {
     list.isEditing = false;
     if (!name) return this.design.alert('Invalid name');
     if (name === list.name) return;
-    await quietly(this.lists.request('PUT', name, list.id).then(() => (list.name = name)));
+    const renamed = () => (list.name = name);
+    // What was typed stays to be sent again.
+    await this.lists.request('PUT', name, list.id).then(renamed, () => (list.isEditing = true));
   }
 }

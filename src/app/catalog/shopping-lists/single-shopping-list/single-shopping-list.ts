@@ -80,8 +80,8 @@ export class SingleShoppingListCtrl {
   private readonly state = inject(StateService);
 
   private readonly listId: number = this.state.params['listId'];
-  /** Changes that are on their way. */
-  private readonly saves = new Map<ListItem, Promise<void>>();
+  /** The latest request for each item whose changes the back end has yet to take. */
+  private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
   protected groups: Group[] = [];
@@ -192,7 +192,7 @@ export class SingleShoppingListCtrl {
   /** The back end gets one change of an item after the other, so that the last one holds. */
   protected save(item: ListItem): void {
     this.addUp();
-    if (!this.saves.has(item)) this.saves.set(item, this.send(item));
+    if (!this.saves.has(item)) void this.send(item);
   }
 
   private async send(item: ListItem): Promise<void> {
@@ -201,7 +201,9 @@ export class SingleShoppingListCtrl {
     for (let sent; sent !== said() && !item.isRemoving;) {
       sent = said();
       try {
-        await this.lists.changeItem(this.listId, item);
+        const request = this.lists.changeItem(this.listId, item);
+        this.saves.set(item, request);
+        await request;
       } catch (failure) {
         if (isGone(failure)) await this.load();
         // The list shows what nobody else knows yet. Opened anew, it shows what the back end has.
@@ -226,7 +228,8 @@ export class SingleShoppingListCtrl {
     item.isRemoving = true;
     const quantity = item.quantity || quantityInterval(item, item.soldBy);
     try {
-      await this.saves.get(item);
+      // A change that is under way mustn't bring it back; one that waits to be sent again needn't be waited for.
+      await quietly(this.saves.get(item));
       await this.lists.removeItem(this.listId, item);
     } catch (failure) {
       // It is still on the list, if there is one.
@@ -267,18 +270,22 @@ export class SingleShoppingListCtrl {
 
   protected async comment(line: ListItem, targetEvent: Event): Promise<void> {
     const load = () => import('../../../cart/dialogs/cart-line-comment').then(m => m.CartLineComment);
-    const before = line.comments;
-    try {
-      const options = { load, inputs: { line }, targetEvent, focusOnOpen: false };
-      line.comments = await this.design.dialog<unknown, string>(options);
-    } catch {
-      return;
-    }
-    try {
-      await this.lists.patchShopListItems(this.listId, [line]);
-    } catch (failure) {
-      line.comments = before;
-      if (isGone(failure)) await this.load();
+    const { comments: before, product } = line;
+    for (let typed = before; ;) {
+      try {
+        const inputs = { line: { product, comments: typed } };
+        typed = await this.design.dialog<unknown, string>({ load, inputs, targetEvent, focusOnOpen: false });
+      } catch {
+        return;
+      }
+      line.comments = typed;
+      try {
+        return void (await this.lists.patchShopListItems(this.listId, [line]));
+      } catch (failure) {
+        line.comments = before;
+        if (isGone(failure)) return this.load();
+        // What was typed is there again.
+      }
     }
   }
 }
