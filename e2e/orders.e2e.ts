@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, hold, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -195,4 +195,15 @@ test('another order that came into the cart during the question isn’t a part o
   const ordered = order.lines!.filter(({ type }) => type === 1).length;
   await expect.poll(() => [shared.editOrderId, cart(demo).length]).toEqual([order.id, ordered]);
   expect(cart(demo).join()).not.toContain('rice');
+});
+
+test('who goes elsewhere while an order in edit is read isn’t led to the cart', async ({ page, demo }) => {
+  const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  const answer = await hold(page, new RegExp(`/orders/${id}`));
+  await editOrder(page, demo, {});
+  await page.getByRole('button', { name: 'OK' }).click();
+  await follow(page, '/search/milk');
+  await expect(page.locator('qv-product-tile').first()).toBeVisible();
+  await answer();
+  await expect(page).toHaveURL(/search\/milk/);
 });

@@ -60,7 +60,11 @@ export function createCart({
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
     refresh: vi.fn(async () => undefined),
   };
-  const state = { go: vi.fn(async (_name: string, _params?: object) => undefined), includes: vi.fn(() => false) };
+  const state = {
+    go: vi.fn(async (_name: string, _params?: object) => undefined),
+    includes: vi.fn(() => false),
+    current: {},
+  };
   const settings: CartLocals = { loyaltyClubIds: null, userId: null, languageId: 2, ...locals };
   const findOrder = vi.fn(async (_cartId: number): Promise<unknown> => undefined);
   const mayJoinEdit = vi.fn(async (_orderId: number) => true);

@@ -143,6 +143,9 @@ export class EditEntry {
   private async resume(orderId: number): Promise<void> {
     const { carts, design } = this;
     if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
+    const [{ name }, { href }] = [this.state.current, location];
+    // At the start there is no screen yet.
+    const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.readAtLast(orderId);
     if (!isOrderEditable(order)) {
       await carts.end('tooLate');
@@ -152,7 +155,7 @@ export class EditEntry {
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
     // Who pays for what the store has changed in another order does, too.
-    else if (!this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
+    else if (!isElsewhere() && !this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
   }
 
   /** Tries until the back end answers: as long as the cart edits an order, it can't become a new one. */
