@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import { Api } from '../frame/api/api';
+import { atLast } from '../frame/api/at-last';
 import { Config } from '../frame/config/config';
 import { idle } from '../frame/later';
 import type { Product } from '../product/product';
@@ -44,7 +45,7 @@ export class HeavyLimits {
     await this.config.waitForInit();
     await idle();
     const url = '/v2/retailers/:rid/limit-configurations/limitations';
-    this.take(await this.api.request<Answer>({ url }, { fireAndForgot: true }).catch(() => ({})));
+    this.take(await atLast(() => this.api.request<Answer>({ url }, { fireAndForgot: true })).catch(() => ({})));
   }
 
   take({ heavyPackageLimits, mapOfProductTagProducts, mapOfRetailerProductTagProducts }: Answer): void {

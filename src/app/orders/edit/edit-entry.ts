@@ -8,7 +8,8 @@ import { CART_LINE_TYPES, SOURCES } from '../../cart/enums';
 import { isPaying } from '../../cart/paying';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { atLast } from '../../frame/api/at-last';
+import { whatFailed } from '../../frame/api/outage';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -23,7 +24,6 @@ import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from '../types';
-import { wait } from '../../frame/wait';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 /** So long the shopper may take for an answer that is still about the cart as it was read. */
@@ -160,15 +160,13 @@ export class EditEntry {
 
   /** Tries until the back end answers: as long as the cart edits an order, it can't become a new one. */
   private async readAtLast(orderId: number): Promise<Order> {
-    for (let delay = 5000; this.cart.editOrderId === orderId; delay = Math.min(2 * delay, 120_000)) {
-      const order = await this.read(orderId, { fireAndForgot: true }).catch(async error => {
-        if (isOutage(error)) return wait(delay);
-        await this.carts.endOf(orderId);
-        throw error;
-      });
-      if (order) return order;
+    const ask = () => this.read(orderId, { fireAndForgot: true });
+    try {
+      return await atLast(ask, () => this.cart.editOrderId === orderId);
+    } catch (refusal) {
+      if (refusal) await this.carts.endOf(orderId);
+      throw refusal;
     }
-    throw undefined;
   }
 
   private async read(orderId: number, apiOptions?: ApiOptions): Promise<Order> {

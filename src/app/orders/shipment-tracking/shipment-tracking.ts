@@ -39,14 +39,21 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   ngOnInit(): void {
     if (!this.orderId) return this.reload.startAt('/');
     void this.readBoxes();
-    this.timer = setInterval(() => void this.readBoxes({ fireAndForgot: true }), ASK_EVERY);
-    const asked = this.orders.getOrderDeliveryStatus(this.orderId);
-    quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/'))));
+    void this.readDelivery();
+    this.timer = setInterval(() => {
+      void this.readBoxes({ fireAndForgot: true });
+      if (!this.user) void this.readDelivery();
+    }, ASK_EVERY);
   }
 
   ngOnDestroy(): void {
     clearInterval(this.timer);
     this.root.header = this.root.footer = true;
+  }
+
+  private async readDelivery(): Promise<void> {
+    const asked = this.orders.getOrderDeliveryStatus(this.orderId);
+    await quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/'))));
   }
 
   private async readBoxes(apiOptions?: ApiOptions): Promise<void> {
