@@ -97,7 +97,10 @@ export function sessionRoutes(api: Routes, state: State): void {
     { schema: { params: rid, body: record({ access_token: text }) } },
     ({ body }, reply) => {
       const user = state.shoppers.find(({ email }) => body.access_token === `facebook of ${email}`);
-      return user ? openSession(state, user) : reply.code(401).send({ error: 'User email address not found' });
+      if (!user) return reply.code(401).send({ error: 'User email address not found' });
+      // Neither the card nor the consent: both come with the record.
+      const { loyaltyClubCardId: _card, isPolicyApproved: _isApproved, ...session } = openSession(state, user);
+      return session;
     },
   );
 

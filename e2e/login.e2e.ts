@@ -48,6 +48,43 @@ test.describe('at the checkout', () => {
     expect(cartOf(demo, 504)).toEqual([1]);
   });
 
+  test.describe('of a shop that asks for consent', () => {
+    test.use({ retailer: { policyEnforcementModeId: 2 } });
+
+    test('a club member is still asked for it, once', async ({ page, demo }) => {
+      demo.state.shoppers.find(({ id }) => id === 504)!.policyApprovalTime = null;
+      await page.goto('/?loginOrRegister=1');
+      await logIn(page, 'maya');
+      await page.waitForEvent('load');
+      const consent = page.getByRole('dialog', { name: 'Privacy Policy' });
+      await consent.getByRole('button', { name: 'Close' }).click();
+      await expect(consent).toHaveCount(0);
+      await page.reload();
+      await page.waitForLoadState('networkidle');
+      await expect(consent).toHaveCount(0);
+    });
+  });
+
+  test.describe('by Facebook, which tells of no card', () => {
+    test.use({ retailer: { facebookAppId: '1' } });
+
+    test('a club member is led there just the same', async ({ page, demo }) => {
+      await inShell(page);
+      await page.addInitScript(() => {
+        const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
+        const answers = { login: session, getLoginStatus: session, api: {}, logout: undefined };
+        const plugin = Object.fromEntries(Object.entries(answers).map(([name, answer]) => [name, async () => answer]));
+        Object.assign((window as unknown as { nativeShell: object }).nativeShell, { facebook: plugin });
+      });
+      await toCheckout(page);
+      demo.delay('/carts', 1000);
+      await login(page).locator('.facebook').click();
+      await page.waitForEvent('load');
+      await expect(page).toHaveURL(/\/cart\/checkout/);
+      await expect(login(page)).toHaveCount(0);
+    });
+  });
+
   test('a new shopper registers once, however often the button is pressed', async ({ page, demo, inApp }) => {
     test.skip(inApp, 'The terms show above the form there');
     await toCheckout(page);

@@ -54,7 +54,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
           return true;
         },
       }),
-      provide(Session, { getUserLoginData: () => undefined }),
+      provide(Session, { getUserLoginData: () => undefined, putOffReload: () => () => undefined }),
       provide(StateService, { go: async (name: string) => opened.push(name) }),
       provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
       provide(Welcome, { greet: () => close('for the club’s own page') }),

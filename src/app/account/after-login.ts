@@ -64,6 +64,12 @@ export class AfterLogin {
   /** Closes the dialog, unless the app is about to start anew. */
   async close(): Promise<void> {
     if (this.session.isReloading) return;
+    // The card may come only with the shopper's record: the dialog isn't to open again after that.
+    const reload = this.session.putOffReload();
+    await this.closeDialog().finally(reload);
+  }
+
+  private async closeDialog(): Promise<void> {
     // The shopper may have another cart, and is asked about it while the dialog still stands.
     const inTime = wait(CART_MS);
     await Promise.race([quietly(this.cart.save()), inTime]);
@@ -86,7 +92,7 @@ export class AfterLogin {
     if (!this.session.isReloading) {
       const settings = await quietly(this.user.getUserSettings());
       // Of whom nothing can be read, nobody knows that the phone has yet to be proved.
-      if (settings && !this.user.isVerified()) await quietly(this.verification.show());
+      if (settings && !this.session.isReloading && !this.user.isVerified()) await quietly(this.verification.show());
       const { page } = this.club;
       if (page) leadsTo = { state: page, params: { showRegistrationForm: true } };
     }

@@ -62,10 +62,12 @@ describe('starting afresh', () => {
     await session.withoutReload(async () => card('77'));
     const letGo = session.putOffReload();
     await session.withoutReload(async () => card('78'));
+    const letGoLater = session.putOffReload();
     card('79');
+    letGo();
     vi.advanceTimersByTime(50);
     expect(reload).not.toHaveBeenCalled();
-    letGo();
+    letGoLater();
     vi.advanceTimersByTime(50);
     expect(reload).toHaveBeenCalledOnce();
   });

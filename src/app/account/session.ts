@@ -74,6 +74,8 @@ export class Session {
   private readonly state = inject(StateService);
   /** So many wait with the reload that a new loyalty card brings. */
   private holdingReload = 0;
+  /** One of them has let go, and had a new card to reload for. */
+  private isReloadDue = false;
   /** The login that a link brings is on its way: whoever needs one waits for it before asking. */
   signingOn?: Promise<void>;
   /** A single sign-on is under way: its failure isn't shown. */
@@ -253,7 +255,7 @@ export class Session {
 
   /**
    * A new loyalty card reloads the app only once the answered function is called, so that the shopper can read what the
-   * club says first.
+   * club says first. Where several were answered, the last call reloads.
    */
   putOffReload(): () => void {
     const before = this.getUserLoginData() ?? {};
@@ -261,7 +263,10 @@ export class Session {
     return () => {
       this.holdingReload--;
       const login = this.getUserLoginData();
-      if (login && hasOtherCard(before, login)) this.reload(login);
+      if (!login) return;
+      const isDue = this.isReloadDue || hasOtherCard(before, login);
+      this.isReloadDue = isDue && !!this.holdingReload;
+      if (isDue && !this.holdingReload) this.reload(login);
     };
   }
 

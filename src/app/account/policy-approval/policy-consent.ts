@@ -10,6 +10,9 @@ import type { PolicyApproval } from './policy-approval';
 /** The texts that it asks about can be read first. While the app starts, the screen has no name yet. */
 const NOT_OVER: (string | undefined)[] = ['app.terms-and-conditions', 'app.policies', ''];
 
+/** In the tab's own storage: whom the question after a login was for, until it is closed. */
+const UNANSWERED_KEY = 'unansweredConsent';
+
 /** Asks shoppers for consent to the privacy policy. */
 @Injectable({ providedIn: 'root' })
 export class PolicyConsent {
@@ -24,14 +27,20 @@ export class PolicyConsent {
     inject(TransitionService).onSuccess({}, () => this.askLater?.());
   }
 
-  /** Only if the retailer asks for it this way. One question at a time is enough. */
+  /**
+   * Only if the retailer asks for it this way, or a page that was loaded anew has taken the question away. One at a time is
+   * enough.
+   */
   ask(userId: number, mode: number): void {
-    if (this.config.retailer?.policyEnforcementModeId !== mode) return;
+    const wanted = this.config.retailer?.policyEnforcementModeId;
+    const allowClosing = wanted === POLICY_ENFORCEMENT_MODES.SHOW;
+    const isLeft = allowClosing && sessionStorage.getItem(UNANSWERED_KEY) === String(userId);
+    if (wanted !== mode && !isLeft) return;
+    if (allowClosing) sessionStorage.setItem(UNANSWERED_KEY, String(userId));
     const { transition, current } = this.state;
     const isTooEarly = NOT_OVER.includes((transition?.to() ?? current).name);
     this.askLater = isTooEarly ? () => this.ask(userId, mode) : undefined;
     if (isTooEarly) return;
-    const allowClosing = mode === POLICY_ENFORCEMENT_MODES.SHOW;
     this.asking ??= quietly(
       this.mDesign.dialog<PolicyApproval, void>({
         load: () => import('./policy-approval').then(m => m.PolicyApproval),
@@ -40,6 +49,9 @@ export class PolicyConsent {
         escapeToClose: allowClosing,
         multiple: false,
       }),
-    ).finally(() => (this.asking = undefined));
+    ).finally(() => {
+      this.asking = undefined;
+      sessionStorage.removeItem(UNANSWERED_KEY);
+    });
   }
 }
