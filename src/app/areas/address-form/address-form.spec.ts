@@ -144,7 +144,7 @@ it('a stored city that the list lost is taken away', async () => {
 it('the address line says what the fields say, also when the stored street is typed anew', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };
-  const { form } = await open({ retailer: { deliveryAreaMethod: CITY }, address, stored });
+  const { form } = await open({ retailer: { deliveryAreaMethod: CITY, countryIso: 'IL' }, address, stored });
   const lineAfter = async (street: string, houseNumber: number) => {
     address.street = street.slice(0, 2);
     // The field is left before the proposed street is chosen.
@@ -155,6 +155,9 @@ it('the address line says what the fields say, also when the stored street is ty
   };
   expect(await lineAfter('Herzl', 7)).toBe('Herzl 7');
   expect(await lineAfter('Herzl', 5)).toBe('Herzl 5');
+  // Nobody has looked it up.
+  delete address.countryCode;
+  expect(await lineAfter('Herzl', 9)).toBe('Herzl 9');
 });
 
 describe('where the maps service checks addresses', () => {

@@ -154,8 +154,13 @@ export class AddressForm {
   /** What was given in place of the address line makes it. */
   private joinLine(): void {
     const { address } = this;
-    const { countryCode, houseNumber, street, city } = address;
-    address.text1 = constructAdrsText1(countryCode ?? '', String(houseNumber), street!, city ?? '').value;
+    const { houseNumber, street, city } = address;
+    address.text1 = constructAdrsText1(this.countryCode, String(houseNumber), street!, city ?? '').value;
+  }
+
+  /** Tells in which order an address is written; one that has never been looked up is in the retailer's country. */
+  private get countryCode(): string {
+    return this.address.countryCode || this.config.retailer?.countryIso || '';
   }
 
   /** Says which value the maps service doesn't know, after emptying it. Answers its field. */
@@ -289,13 +294,13 @@ export class AddressForm {
   /** What this form doesn't show of a house, such as its zip code, is that of the stored address, not of another one. */
   private followAddress(): void {
     const { address, isStoredHouse, place, rules } = this;
-    const { countryCode = '', houseNumber, street } = address;
+    const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
     // Where there are fields for street and house number, the address line says the same.
     if (!isByMap && address.text1 && street?.trim()) {
       address.text1 = isStoredHouse
         ? place.storedAddress?.text1
-        : constructAdrsText1(countryCode, String(houseNumber ?? ''), street, street).value;
+        : constructAdrsText1(this.countryCode, String(houseNumber ?? ''), street, street).value;
     }
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
