@@ -74,9 +74,17 @@ test('suggestions follow typing, keys and taps', async ({ page }) => {
 
   await field.fill('(');
   await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
+  // The row is one for what was typed before.
+  await field.pressSequentially('x');
+  await field.press('Enter');
+  await expect(output).toContainText('typed, typed');
+  await expect(field).toHaveValue('(x');
+
+  await field.fill('(');
+  await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
   await field.press('Enter');
   await expect(field).toHaveValue('A.B (C)');
-  await expect(output).toContainText('typed, 0: A.B (C)');
+  await expect(output).toContainText('typed, typed, 0: A.B (C)');
   await expect(output).not.toContainText('qvAuto');
   await expect(field).toBeFocused();
 

@@ -190,10 +190,10 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     document.getElementById(this.optionId(this.currentIndex))?.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Takes a row; -1 sends the typed text, or takes the only row. */
+  /** Takes a row; -1 sends the typed text, or takes the only row that there is for it. */
   chooseOption(index: number): void {
     this.chosen = undefined;
-    if (index < 0 && this.options?.length === 1) index = 0;
+    if (index < 0 && this.options?.length === 1 && !this.timer) index = 0;
     const row = this.options?.[index];
     if (row) {
       // An answer still on its way belongs to the text that this one replaces.
@@ -243,6 +243,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.field?.setAttribute('aria-activedescendant', this.optionId(this.currentIndex));
   }
 
+  private nameNone(): void {
+    this.currentIndex = -1;
+    this.field?.removeAttribute('aria-activedescendant');
+  }
+
   private get text(): string {
     return this.qvModel ?? '';
   }
@@ -254,6 +259,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   private request(): void {
     this.forgetRequest();
+    // It was one for the earlier text.
+    this.nameNone();
     queueMicrotask(() => this.validate?.());
     this.postChooseOptionClick = false;
     this.previous = this.chosen ?? this.previous;
@@ -311,8 +318,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private setRows(rows: Row<T, F>[]): void {
     this.options = rows;
     this.query = this.text;
-    this.currentIndex = -1;
-    this.field?.removeAttribute('aria-activedescendant');
+    this.nameNone();
     this.validate?.();
     this.events.emit('autoComplete.set');
     this.update();
