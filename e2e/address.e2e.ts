@@ -115,6 +115,27 @@ test.describe('where the maps service checks addresses', () => {
     });
   }
 
+  test('a lost suggestion disturbs nobody who types, and "Next" says that nobody could be asked', async ({
+    page,
+    demo,
+  }) => {
+    demo.fail('google-maps/auto-complete', 500);
+    await page.goto('/cart/checkout/delivery/address');
+    await type(page.getByLabel('Mobile'), '0501234567');
+    const asked = page.waitForResponse(/auto-complete/);
+    await type(field(page, 'Address'), 'Dizengoff St 5');
+    await asked;
+    await page.waitForTimeout(500);
+    const alert = page.getByRole('alertdialog');
+    await expect(alert).toHaveCount(0);
+    await next(page).click();
+    await alert.getByRole('button').click();
+    await expect(alert).toHaveCount(0);
+    demo.fail('google-maps/auto-complete', 200);
+    await next(page).click();
+    await expect(page).toHaveURL(/times$/);
+  });
+
   test('an address is kept in the account with all that the maps service says of it, however late', async ({
     page,
     demo,

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { tellFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -163,10 +164,13 @@ export class AddressForm {
     return this.address.countryCode || this.config.retailer?.countryIso || '';
   }
 
-  /** Says which value the maps service doesn't know, after emptying it. Answers its field. */
+  /** Says which value the maps service doesn't know, after emptying it, or that it can't be asked. Answers its field. */
   async findUnknown(): Promise<FieldKey | undefined> {
     this.place.settle();
-    const unknown = await this.place.findUnknown();
+    const unknown = await this.place.findUnknown().catch((failure: unknown) => {
+      tellFailure(this.events, failure);
+      throw failure;
+    });
     if (!unknown) return undefined;
     await this.design.alert({ content: this.notFound(unknown), buttonText: 'ok' });
     return (Object.keys(KNOWN) as FieldKey[]).find(key => KNOWN[key] === unknown);

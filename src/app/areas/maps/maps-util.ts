@@ -47,19 +47,21 @@ export class QvGoogleMapsUtil {
     return results[0]?.geometry.location;
   }
 
+  /** Nobody hears of a failure: while one types, the next answer is on its way. */
   async placesAutocomplete(text: string, options: PlacesOptions = {}): Promise<Prediction[]> {
     if (!text) return [];
     const { languageId, countriesIso } = await this.maps.getData();
-    const { results = [] } = await this.api.request<{ results?: Prediction[] }>({
-      url: '/v2/google-maps/auto-complete',
-      params: {
-        address: text,
-        types: GOOGLE_AUTO_COMPLETE_TYPES.GEOCODE,
-        countriesIso,
-        ...options,
-        languageId: options.languageId ?? languageId,
-      },
-    });
+    const params = {
+      address: text,
+      types: GOOGLE_AUTO_COMPLETE_TYPES.GEOCODE,
+      countriesIso,
+      ...options,
+      languageId: options.languageId ?? languageId,
+    };
+    const { results = [] } = await this.api.request<{ results?: Prediction[] }>(
+      { url: '/v2/google-maps/auto-complete', params },
+      { fireAndForgot: true },
+    );
     return results.filter(({ types }) => !types.some(type => EXCLUDED.includes(type)));
   }
 }
