@@ -407,6 +407,40 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
+test('an old link for a new password leads to a new mail, and a password whose answer got lost lets in', async ({
+  page,
+  demo,
+}) => {
+  const choose = async () => {
+    await page.getByLabel('Password', { exact: true }).fill('apples77');
+    await page.getByLabel('Confirm Password').fill('apples77');
+    await page.getByRole('button', { name: 'Reset password' }).click();
+  };
+  const read = () => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
+  await choose();
+  await read();
+  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
+
+  await page.route(
+    /_forgottenPassword/,
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await choose();
+  await read();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(`${demo.url}/`);
+  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
 for (const start of ['/specials', '/'])
   test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
     page,

@@ -3,13 +3,12 @@ import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
-import { isOutage } from '../frame/api/outage';
-import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { JUST_REGISTERED_KEY } from './enums';
+import { FirstLogin } from './first-login';
 import { Session } from './session';
 
 declare module '../frame/events' {
@@ -51,13 +50,11 @@ export class Registration {
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly events = inject(Events);
+  private readonly firstLogin = inject(FirstLogin);
   private readonly session = inject(Session);
 
   /** Proves that the shopper who registers was invited. */
   externalUserCode?: string;
-
-  /** Who may have an account by now, though the answer to that, or the login after it, got lost. */
-  private halfwayEmail?: string;
 
   /**
    * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
@@ -91,7 +88,9 @@ export class Registration {
       cartId: this.cart.serverCartId,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
-    const answer = await this.createAndLogIn(user, data);
+    const create = () =>
+      this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
+    const answer = await this.firstLogin.after(create, user);
     // Either invitation was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
     for (const key of INVITATION_KEYS) localStorage.removeItem(key);
@@ -101,28 +100,6 @@ export class Registration {
     localStorage.setItem(JUST_REGISTERED_KEY, 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
     return answer ?? { userId: id };
-  }
-
-  /** Answers nothing when an earlier try turns out to have made the account. */
-  private async createAndLogIn({ email, password }: NewUser, data: object): Promise<RegistrationAnswer | undefined> {
-    let answer: RegistrationAnswer | undefined;
-    let tellRefusal: (() => void) | undefined;
-    try {
-      answer = await this.api.request({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
-    } catch (failure) {
-      if (isOutage(failure)) this.halfwayEmail = email;
-      tellRefusal = () => tellFailure(this.events, failure);
-      // It may well be refused because there is that account: then its password opens it.
-      const mayExist = !isOutage(failure) && this.halfwayEmail === email;
-      if (!mayExist) {
-        tellRefusal();
-        throw failure;
-      }
-    }
-    this.halfwayEmail = email;
-    await this.session.login(email, password, undefined, tellRefusal);
-    this.halfwayEmail = undefined;
-    return answer;
   }
 
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */

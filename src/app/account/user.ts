@@ -108,6 +108,7 @@ export class User {
     return this.api.request({ method: 'POST', url, data: { email } });
   }
 
+  /** For `FirstLogin`, which tells why it failed. */
   setNewPassword(
     email: string,
     resetCode: string,
@@ -115,7 +116,8 @@ export class User {
     extra?: Record<string, unknown>,
   ): Promise<unknown> {
     const url = '/retailers/:rid/users/_setNewPassword';
-    return this.api.request({ method: 'POST', url, data: { ...extra, email, resetCode, password } });
+    const data = { ...extra, email, resetCode, password };
+    return this.api.request({ method: 'POST', url, data }, { hideError: true });
   }
 
   private startReading(options?: ApiOptions): Promise<UserSettings> {

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
-import { whatFailed } from '../../frame/api/outage';
+import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -13,6 +13,7 @@ import { FORM } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { STATE_ON_HOLD_KEY } from '../enums';
+import { FirstLogin } from '../first-login';
 import { isLoginUnified } from '../login-url-dialog';
 import { NewPassword } from '../new-password/new-password';
 import { PersonField } from '../person-field';
@@ -33,6 +34,7 @@ export class ForgottenPasswordCtrl {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly firstLogin = inject(FirstLogin);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly staying = staying();
@@ -80,10 +82,25 @@ export class ForgottenPasswordCtrl {
 
   protected readonly resetPassword = task(async () => {
     const { email } = this;
-    const resetCode = this.resetCode.trim();
     const { password } = this.chosen;
-    await this.api.request({ method: 'POST', url: URL, data: { email, resetCode, password } });
-    await this.staying(this.session.login(email, password));
+    const data = { email, resetCode: this.resetCode.trim(), password };
+    let isRefused = false;
+    const reset = () =>
+      this.api.request({ method: 'POST', url: URL, data }, { hideError: true }).catch((failure: unknown) => {
+        isRefused = !isOutage(failure);
+        throw failure;
+      });
+    try {
+      await this.staying(this.firstLogin.after(reset, { email, password }));
+    } catch (failure) {
+      // The link is an old one, and there is no other code to type: the shopper needs a new mail.
+      if (isRefused && !this.isCodeAsked) {
+        this.isSendEmail = false;
+        this.isCodeAsked = true;
+        this.resetCode = '';
+      }
+      throw failure;
+    }
     await this.state.go('app.home', {}, { location: 'replace' });
   });
 }

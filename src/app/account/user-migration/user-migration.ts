@@ -13,6 +13,7 @@ import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { CodeBoxes } from '../code-boxes/code-boxes';
 import { isAccepted } from '../field-checks';
+import { FirstLogin } from '../first-login';
 import { NewPassword } from '../new-password/new-password';
 import { OwnWindow } from '../own-window';
 import { PersonField } from '../person-field';
@@ -31,6 +32,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private readonly captcha = inject(QvCaptcha);
   private readonly config = inject(Config);
   private readonly dialog = inject(OpenDialog);
+  private readonly firstLogin = inject(FirstLogin);
   private readonly migration = inject(UserMigrationService);
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
@@ -131,17 +133,14 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     const { password } = this.password;
     // From now on: the dialog may close before the answer.
     this.reloadLater ??= this.session.putOffReload();
-    if (this.savedPassword !== password) {
-      const { policyApproval, allowSendPromotions } = this;
-      const consents = { policyApproval, allowSendPromotions };
-      await this.user.setNewPassword(this.email, this.codeToSend, password, consents);
+    const { email, policyApproval, allowSendPromotions } = this;
+    const save = async () => {
+      if (this.savedPassword === password) return;
+      await this.user.setNewPassword(email, this.codeToSend, password, { policyApproval, allowSendPromotions });
       this.savedPassword = password;
-    }
-    await this.session.login(
-      this.email,
-      password,
-      this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null,
-    );
+    };
+    const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
+    await this.firstLogin.after(save, { email, password }, proof);
   }
 
   /** One request at a time, however often the shopper taps. */

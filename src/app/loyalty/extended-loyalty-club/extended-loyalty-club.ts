@@ -5,12 +5,14 @@ import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { GENDER_OPTIONS } from '../../account/enums';
 import { filled, isMobilePhone } from '../../account/field-checks';
+import { FirstLogin } from '../../account/first-login';
 import { NewPassword } from '../../account/new-password/new-password';
 import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
+import { tellFailure } from '../../frame/api/tell-failure';
 import { written } from '../../frame/filters/dates';
 import type { RetailerSettings } from '../../frame/config/types';
 import { Events } from '../../frame/events';
@@ -18,7 +20,6 @@ import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { Root } from '../../frame/root';
-import { succeeds } from '../../frame/succeeds';
 import { task } from '../../frame/task';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
@@ -72,6 +73,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   private readonly captcha = inject(QvCaptcha);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
+  private readonly firstLogin = inject(FirstLogin);
   private readonly loyalty = inject(Loyalty);
   private readonly reloader = inject(Reload);
   private readonly root = inject(Root);
@@ -182,18 +184,16 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     const ofUser = this.loggedIn ? 'users/:uid/' : '';
     // From now on: who leaves before the answer still gets the club's prices.
     this.reloadLater ??= this.session.putOffReload();
-    await this.api.request({
-      method: 'POST',
-      url: `retailers/:rid/${ofUser}loyalty/_extended-registration`,
-      data: {
-        ...rest,
-        ...(birthDate && { birthDate }),
-        recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
-      },
-    });
+    const url = `retailers/:rid/${ofUser}loyalty/_extended-registration`;
+    const recaptchaHash = this.captcha.getLastCaptchaVerifyHash();
+    const data = { ...rest, ...(birthDate && { birthDate }), recaptchaHash };
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
-    if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
-    await this.logIn();
+    const welcome = () => {
+      if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
+    };
+    const join = () => this.api.request({ method: 'POST', url, data }, { hideError: true }).then(welcome);
+    await (this.loggedIn ? this.joinAsShopper(join) : this.joinAsGuest(join));
+    welcome();
     await this.readShopper(true);
     if (!isPremium || this.destroyRef.destroyed) return;
     const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
@@ -204,13 +204,31 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloader.reload();
   });
 
-  private async logIn(): Promise<void> {
+  private async joinAsGuest(join: () => Promise<void>): Promise<void> {
     const { email = '', password = '' } = this.registerData;
-    if (this.loggedIn) return;
-    // A failure tells its reason; the shopper is a member all the same.
-    this.loggedIn = await succeeds(this.session.login(email, password));
+    let hasJoined = false;
+    const joined = () => join().then(() => void (hasJoined = true));
+    try {
+      await this.firstLogin.after(joined, { email, password });
+      this.loggedIn = true;
+    } catch (failure) {
+      // Who can't be logged in is a member all the same.
+      if (!hasJoined) throw failure;
+    }
     delete this.registerData.password;
     delete this.registerData.confirmPassword;
+  }
+
+  private async joinAsShopper(join: () => Promise<void>): Promise<void> {
+    try {
+      await join();
+    } catch (failure) {
+      // It may have worked, now or at an earlier try, and only the answer got lost.
+      const { loyaltyClubCardId } = await this.user.getUserSettings(true, { hideError: true });
+      if (loyaltyClubCardId) return;
+      tellFailure(this.events, failure);
+      throw failure;
+    }
   }
 
   private async readShopper(isForced = false): Promise<void> {
