@@ -207,9 +207,13 @@ test.describe('a club with a card of its own', () => {
     const fill = (name: string, text: string) => page.locator(`[name=${name}]`).fill(text);
     const club = { firstName: 'Noa', lastName: 'Katz', personalId: '012345674', phoneNumber: '0501234567' };
     for (const [name, text] of Object.entries(club)) await fill(name, text);
+    await fill('birthDate', '2999-01-01');
     await page.getByLabel('City').fill('Haifa');
     await page.getByRole('option', { name: 'Haifa' }).click();
     await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
+    await button(page, 'Continue').click();
+    await expect(page.getByText('can’t be in the future')).toBeVisible();
+    await fill('birthDate', '1990-01-01');
     await button(page, 'Continue').click();
     const account = { email: 'noa@mail.example', password: 'abcdef1', confirmPassword: 'abcdef1' };
     for (const [name, text] of Object.entries(account)) await fill(name, text);

@@ -10,5 +10,8 @@ const EARLIEST_MS = 13 * 3600_000;
 export const dayOf = (moment?: string | null): string =>
   moment ? formatDate(new Date(moment).getTime() + EARLIEST_MS, 'yyyy-MM-dd', 'en', 'UTC') : '';
 
+/** The latest that there can be. */
+export const today = (): string => formatDate(Date.now(), 'yyyy-MM-dd', 'en');
+
 /** The same day as the record takes it. */
 export const birthDateOf = (day: string): string | null => (day ? `${day}T00:00:00.000Z` : null);

@@ -1,6 +1,7 @@
 import { translate } from '../frame/filters/translate';
 import { withinSentence } from '../frame/filters/words';
 import type { Check } from '../frame/widgets/checked';
+import { today } from './birth-date';
 import { EMAIL } from './login-data';
 import { isPhone } from './phone-parts';
 
@@ -71,6 +72,9 @@ export const isPersonalId: Check = all(
   rule(({ length }) => length === 9, 'Please enter a 9-digit number'),
   rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
 );
+
+/** A day that has come, if any. */
+export const isBirthDate: Check = rule(day => day <= today(), "The birth date can't be in the future");
 
 /** Ten to twelve digits, however they are grouped. */
 export const isMobilePhone: Check = all(

@@ -1,11 +1,11 @@
-import { formatDate } from '@angular/common';
 import { Component, input, output } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Check, Checked, ProblemOf } from '../frame/widgets/checked';
 import { ConfirmPassword } from '../frame/widgets/confirm-password';
 import { PasswordEye } from '../frame/widgets/password-eye';
 import { TypedAs } from '../frame/widgets/typed-as';
-import { all, filled, isAnyPhone, isEmail, isFirstName, isLastName, isPersonalId } from './field-checks';
+import { today } from './birth-date';
+import { all, filled, isAnyPhone, isBirthDate, isEmail, isFirstName, isLastName, isPersonalId } from './field-checks';
 
 /** What a phone fills in by itself, with which keyboard the rest is typed, and what is right. */
 const FIELDS = {
@@ -13,7 +13,7 @@ const FIELDS = {
   lastName: { type: 'text', typedAs: 'text', autocomplete: 'family-name', check: isLastName },
   phoneNumber: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: isAnyPhone },
   phone: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: all() },
-  birthDate: { type: 'date', typedAs: 'text', autocomplete: 'bday', check: all() },
+  birthDate: { type: 'date', typedAs: 'text', autocomplete: 'bday', check: isBirthDate },
   personalId: { type: 'text', typedAs: 'digits', autocomplete: 'off', check: isPersonalId },
   code: { type: 'text', typedAs: 'text', autocomplete: 'off', check: filled('Reset code') },
   email: { type: 'email', typedAs: 'text', autocomplete: 'email', check: isEmail },
@@ -66,7 +66,7 @@ const FIELDS = {
 })
 export class PersonField {
   protected readonly fields = FIELDS;
-  protected readonly today = formatDate(Date.now(), 'yyyy-MM-dd', 'en');
+  protected readonly today = today();
   readonly field = input.required<keyof typeof FIELDS>();
   readonly label = input.required<string>();
   readonly value = input.required<string | null | undefined>();

@@ -1,6 +1,6 @@
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
-import { filled, isEmail, isPhoneForCode } from '../field-checks';
+import { filled, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
 import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 
 /** As the form shows it. */
@@ -33,6 +33,8 @@ const RULES: Record<string, Partial<RegistrationField>> = {
     },
   },
 };
+
+const KNOWN: Record<string, Check | undefined> = { phoneNumber: isPhoneForCode, birthDate: isBirthDate };
 
 const AUTOCOMPLETE: Record<string, string> = {
   firstName: 'given-name',
@@ -67,7 +69,8 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
     if (!text) return isRequired ? filled(label)('') : undefined;
     if (text.length < minLength) return translate(minLengthErrMessage || PHONE);
     if (text.length > maxLength) return translate(maxLengthErrMessage);
-    const problem = type === 'email' ? isEmail(text) : model === 'phoneNumber' ? isPhoneForCode(text) : undefined;
+    const known = type === 'email' ? isEmail : KNOWN[model];
+    const problem = known?.(text);
     if (problem) return problem;
     return pattern && !pattern.test(text) ? translate(match.errorMessage) : undefined;
   };

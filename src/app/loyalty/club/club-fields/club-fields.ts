@@ -1,7 +1,8 @@
 import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
-import { pleaseEnter } from '../../../account/field-checks';
+import { all, isBirthDate, pleaseEnter } from '../../../account/field-checks';
 import { TranslatePipe } from '../../../frame/filters/translate';
+import { Check, Checked, ProblemOf } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 
 /** One of the details that a club wants to know. */
@@ -33,7 +34,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
 /** The fields of a club, in the form around them. */
 @Component({
   selector: 'club-fields',
-  imports: [FormsModule, TranslatePipe, TypedAs],
+  imports: [Checked, FormsModule, ProblemOf, TranslatePipe, TypedAs],
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
   template: `
     @for (field of fields(); track field.key) {
@@ -49,6 +50,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
           @if (field.type || !field.options?.length) {
             <input
               #control="ngModel"
+              #typed="checked"
               enterkeyhint="next"
               [id]="id"
               [type]="field.type ?? 'text'"
@@ -57,8 +59,10 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
               [required]="!!field.required"
               [maxlength]="(field.type !== 'tel' && field.maxLength) || null"
               [typedAs]="field.type === 'tel' ? 'phone' : 'text'"
+              [check]="checks[field.key] ?? isAny"
               [(ngModel)]="values()[field.key]"
             />
+            <small [problemOf]="typed"></small>
             @if (control.touched && control.hasError('required')) {
               <small class="problem">{{ pleaseEnter(field.name) }}</small>
             }
@@ -99,4 +103,6 @@ export class ClubFields {
   readonly checkboxLabel = input<string>();
   protected readonly autocomplete = AUTOCOMPLETE;
   protected readonly pleaseEnter = pleaseEnter;
+  protected readonly checks: Partial<Record<string, Check>> = { BirthDate: isBirthDate };
+  protected readonly isAny = all();
 }
