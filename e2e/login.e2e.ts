@@ -441,6 +441,19 @@ test('an old link for a new password leads to a new mail, and a password whose a
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
+test('who leaves the shop within a registration and taps "Log in" later gets the login', async ({ page, inApp }) => {
+  test.skip(inApp, 'Nobody leaves it for another page');
+  await page.goto('/');
+  const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
+  await open();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log in').tap();
+  await login(page).getByRole('tab', { name: 'Sign up' }).click();
+  await page.goto('/specials');
+  await open();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log in').tap();
+  await expect(login(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
+});
+
 for (const start of ['/specials', '/'])
   test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
     page,

@@ -3,6 +3,11 @@ import { tryParseJson } from '../frame/json';
 import { whenLeaving } from '../frame/when-leaving';
 import { Session } from './session';
 
+const keyOf = (form: string, uid?: number) => `draft:${form}:${uid ?? ''}`;
+
+/** A guest's form begins anew. */
+export const dropDraft = (form: string): void => sessionStorage.removeItem(keyOf(form));
+
 /**
  * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
  * up meanwhile, and whose phone then does away with the app. It ends with the tab, a login or a logout.
@@ -10,7 +15,7 @@ import { Session } from './session';
 export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);
   const uid = session.getUserLoginData()?.uid;
-  const key = `draft:${form}:${uid ?? ''}`;
+  const key = keyOf(form, uid);
   const keep = () => {
     if (session.getUserLoginData()?.uid !== uid) sessionStorage.removeItem(key);
     else

@@ -4,6 +4,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { quietly } from '../frame/quietly';
+import { dropDraft } from './draft';
 import { ExternalRegistrationIFrameDialog } from './external-registration-dialog';
 
 export interface LoginOptions {
@@ -36,6 +37,8 @@ export class LoginDialog {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
+    // It was for a page that loads anew, not for one that was left.
+    dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,
       loginDialogTitle: title,

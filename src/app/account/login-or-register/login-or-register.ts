@@ -72,7 +72,7 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   /** Both tabs fill in the same record, so that nothing has to be typed twice. */
   protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
-  /** Who closes the dialog and taps "Log in" later gets the login, whatever is left of a registration. */
+  /** Who closes the dialog or leaves the shop, and taps "Log in" later, gets the login: `LoginDialog` drops this. */
   private readonly before = keepDraft('registering', () => ({
     isRegistering: !this.destroyRef.destroyed && !!this.tab?.isRegisterTab,
   }));
