@@ -1,5 +1,5 @@
 import { CdkAccordionItem } from '@angular/cdk/accordion';
-import { Component, inject, input } from '@angular/core';
+import { Component, Injector, afterNextRender, inject, input } from '@angular/core';
 import { QvIcon } from '../../frame/icons/icon';
 
 /** A part of the account: its heading opens it and closes the one that was open. What is typed in it stays. */
@@ -9,7 +9,13 @@ import { QvIcon } from '../../frame/icons/icon';
   hostDirectives: [CdkAccordionItem],
   template: `
     <h2 class="rows">
-      <button type="button" [attr.aria-expanded]="item.expanded" [attr.aria-controls]="item.id" (click)="item.toggle()">
+      <button
+        #button
+        type="button"
+        [attr.aria-expanded]="item.expanded"
+        [attr.aria-controls]="item.id"
+        (click)="toggle(button)"
+      >
         {{ heading() }}
         <qv-icon class="onward" name="qv-icons-arrow-down-thin" />
       </button>
@@ -19,8 +25,17 @@ import { QvIcon } from '../../frame/icons/icon';
   styleUrl: './account-section.scss',
 })
 export class AccountSection {
+  private readonly injector = inject(Injector);
   protected readonly item = inject(CdkAccordionItem);
   readonly heading = input.required<string>();
+
+  /** The section above may close with that: the heading stays where it was pressed. */
+  protected toggle(button: HTMLElement): void {
+    const top = () => button.getBoundingClientRect().top;
+    const before = top();
+    this.item.toggle();
+    afterNextRender(() => (button.closest('#main')!.scrollTop += top() - before), { injector: this.injector });
+  }
 
   open(): void {
     this.item.open();
