@@ -275,6 +275,14 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/categories$/);
   });
 
+  test('an invitation that opens it is kept for the registration, too', async ({ page }) => {
+    await inShell(page);
+    await page.goto('/');
+    await openLink(page, 'xshopapp://specials?inviteId=7&promotionId=3');
+    await expect(page).toHaveURL(/\/specials$/);
+    expect([await stored(page, 'inviteId'), await stored(page, 'promotionId')]).toEqual(['7', '3']);
+  });
+
   test('"back" closes an alert, then goes back, then leaves the app', async ({ page }) => {
     const calls = await inShell(page);
     let fail!: () => void;

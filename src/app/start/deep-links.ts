@@ -1,10 +1,11 @@
-import { Injector, NgZone, inject } from '@angular/core';
+import { Injector, NgZone, inject, runInInjectionContext } from '@angular/core';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Links } from '../frame/routing/links';
 import { NativeShellService } from '../frame/shell/native-shell-service';
+import { keepInvitation, showInvitation } from './invitation';
 
 declare global {
   /** The phone app's shell hands over each link of the app's own scheme that was tapped anywhere on the phone. */
@@ -27,9 +28,11 @@ export function followDeepLinks(): void {
     const design = injector.get(MDesign);
     if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
-    const { address, signOn } = readStartAddress(path);
+    const { address, invitation, signOn } = readStartAddress(path);
     if (signOn) void injector.get(Session).signOn(signOn);
+    keepInvitation(invitation);
     if (!links.go(address)) links.go('/');
+    if (invitation) void runInInjectionContext(injector, showInvitation);
   };
   globalThis.handleOpenURL = url => {
     if (isReloaded || !url.toLowerCase().startsWith(prefix)) return;

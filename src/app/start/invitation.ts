@@ -1,7 +1,13 @@
 import { inject } from '@angular/core';
 import { Config } from '../frame/config/config';
+import type { StartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
+
+/** The registration reads it. */
+export function keepInvitation(invitation?: StartAddress['invitation']): void {
+  for (const [key, value] of Object.entries(invitation ?? {})) localStorage.setItem(key, value);
+}
 
 /** Shows a shopper who follows an invitation what it brings. */
 export async function showInvitation(): Promise<void> {

@@ -25,6 +25,7 @@ import { NativeShellService } from '../frame/shell/native-shell-service';
 import { replaceLostPictures } from '../frame/widgets/lost-pictures';
 import { takeOnePress } from '../frame/widgets/one-press';
 import { followDeepLinks } from './deep-links';
+import { keepInvitation } from './invitation';
 import { OpeningChain } from './opening-chain';
 import { showInside } from './show-inside';
 import { switchRetailer } from './switch-retailer';
@@ -59,8 +60,7 @@ export async function start(): Promise<void> {
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
 
   const { invitation, signOn } = inject(Destination).start;
-  // The registration reads them.
-  for (const [key, value] of Object.entries(invitation ?? {})) localStorage.setItem(key, value);
+  keepInvitation(invitation);
   if (signOn) void inject(Session).signOn(signOn);
   // The phone's prompt for messages comes before the one for tracking.
   void inject(Notifications).register();
