@@ -65,15 +65,19 @@ export class QvMixPanel {
 
   private follow(): void {
     const { events } = this;
-    events.on('loginForAnalyticServiceProvider', () => {
+    const identify = () => {
       const { userId, username: userName } = this.locals();
       if (!userId) return;
-      this.track('sign in');
       this.library!.register({ userName });
       this.library!.identify(String(userId));
+    };
+    events.on('loginForAnalyticServiceProvider', () => {
+      if (this.locals().userId) this.track('sign in');
+      identify();
     });
-    // Whoever uses the device next is somebody else.
+    // Whoever uses the device next is somebody else, or comes back.
     events.on('logout', () => this.library!.reset());
+    events.on('login', identify);
     events.on('productPage.open', ({ product, itemsData = {} }) => {
       const shown = { ...named(product), ...positionOf(itemsData) };
       const { source, searchTerm = UNSET, resultsCount = UNSET } = itemsData;

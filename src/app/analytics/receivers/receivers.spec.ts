@@ -71,11 +71,15 @@ it('nobody hears of who refused', async () => {
 });
 
 describe('Mixpanel', () => {
-  it('forgets who logs out', async () => {
-    const { events, library } = await start({ login: { userId: 5 } });
+  it('forgets who logs out, and knows who comes back', async () => {
+    const { events, library } = await start({ login: { uid: 5 } });
     expect(library.reset).not.toHaveBeenCalled();
     events.emit('logout');
     expect(library.reset).toHaveBeenCalledOnce();
+    expect(library.identify).not.toHaveBeenCalled();
+    events.emit('login');
+    expect(library.identify).toHaveBeenCalledWith('5');
+    expect(library.track).not.toHaveBeenCalled();
   });
 
   it.each<[string, Setup]>([
