@@ -208,7 +208,7 @@ test.describe('a club with a card of its own', () => {
     const club = { firstName: 'Noa', lastName: 'Katz', personalId: '012345674', phoneNumber: '0501234567' };
     for (const [name, text] of Object.entries(club)) await fill(name, text);
     await fill('birthDate', '2999-01-01');
-    await page.getByLabel('City').fill('Haifa');
+    await fill('city', 'Haifa');
     await page.getByRole('option', { name: 'Haifa' }).click();
     await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
     await button(page, 'Continue').click();
@@ -228,12 +228,12 @@ test.describe('a club with a card of its own', () => {
     );
     const join = async () => {
       await page.getByLabel('I’m not a robot').check();
-      await button(page, 'Register').click();
+      await button(page, 'Sign up').click();
     };
     await join();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await join();
-    await expect(page.getByText('You have successfully registered')).toBeVisible();
+    await expect(page.getByText('you have successfully signed up')).toBeVisible();
     expect(demo.state.shoppers.at(-1)).toMatchObject({ email: 'noa@mail.example', loyaltyClubs: [{}] });
   });
 });
