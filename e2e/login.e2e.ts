@@ -59,8 +59,7 @@ test.describe('at the checkout', () => {
       const consent = page.getByRole('dialog', { name: 'Privacy Policy' });
       await consent.getByRole('button', { name: 'Close' }).click();
       await expect(consent).toHaveCount(0);
-      await page.reload();
-      await page.waitForLoadState('networkidle');
+      await page.reload({ waitUntil: 'networkidle' });
       await expect(consent).toHaveCount(0);
     });
   });
@@ -386,61 +385,6 @@ test.describe('one-time code', () => {
   });
 });
 
-test('who forgot the password gets a new one by the link in a mail', async ({ page, demo }) => {
-  await page.goto('/?loginOrRegister=1');
-  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
-  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
-  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
-  await page.getByLabel('I’m not a robot').check();
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await page.getByRole('button', { name: 'OK' }).click();
-  await expect(page.getByLabel('Reset code')).toBeVisible();
-
-  const code = demo.state.codes.get('dana@greenbasket.example');
-  await page.goto(`/?resetPasswordCode=${code}&email=dana@greenbasket.example`);
-  await expect(page.getByLabel('Reset code')).toHaveCount(0);
-  await page.getByLabel('Password', { exact: true }).fill('apples77');
-  await page.getByLabel('Confirm Password').fill('apples77');
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await expect(page).toHaveURL(`${demo.url}/`);
-  expect(demo.state.shoppers[0].password).toBe('apples77');
-  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
-});
-
-test('an old link for a new password leads to a new mail, and a password whose answer got lost lets in', async ({
-  page,
-  demo,
-}) => {
-  const choose = async () => {
-    await page.getByLabel('Password', { exact: true }).fill('apples77');
-    await page.getByLabel('Confirm Password').fill('apples77');
-    await page.getByRole('button', { name: 'Reset password' }).click();
-  };
-  const read = () => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
-  await choose();
-  await read();
-  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
-  await page.getByLabel('I’m not a robot').check();
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await page.getByRole('button', { name: 'OK' }).click();
-  await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
-
-  await page.route(
-    /_forgottenPassword/,
-    async route => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
-  await choose();
-  await read();
-  await page.getByRole('button', { name: 'Reset password' }).click();
-  await expect(page).toHaveURL(`${demo.url}/`);
-  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
-});
-
 test('who leaves the shop within a registration and taps "Log in" later gets the login', async ({ page, inApp }) => {
   test.skip(inApp, 'Nobody leaves it for another page');
   await page.goto('/');
@@ -453,31 +397,6 @@ test('who leaves the shop within a registration and taps "Log in" later gets the
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log in').tap();
   await expect(login(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
-
-for (const start of ['/specials', '/'])
-  test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
-    page,
-    demo,
-  }) => {
-    await page.goto('/specials');
-    await expect(page).toHaveTitle(/^Specials/);
-    await follow(page, start);
-    await expect(page).toHaveURL(start);
-    await follow(page, `${start}?loginOrRegister=1`);
-    await login(page).getByLabel('Email').fill('dana@greenbasket.example');
-    await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
-    await page.getByLabel('I’m not a robot').check();
-    await page.getByRole('button', { name: 'Reset password' }).click();
-    await page.getByRole('button', { name: 'OK' }).click();
-    await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
-    await page.getByLabel('Password', { exact: true }).fill('apples77');
-    await page.getByLabel('Confirm Password').fill('apples77');
-    await page.getByRole('button', { name: 'Reset password' }).click();
-    await expect(page).toHaveURL(`${demo.url}/`);
-    await page.goBack({ waitUntil: 'commit' });
-    await expect(page).toHaveURL(`${demo.url}/specials`);
-    await expect(login(page)).toHaveCount(0);
-  });
 
 test('the screen that was to open after the login opens once, and not for who gave the login up', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));

@@ -1,0 +1,84 @@
+import type { Page } from '@playwright/test';
+import { expect, follow, test, type } from './shop.ts';
+
+const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
+
+test('who forgot the password gets a new one by the link in a mail', async ({ page, demo }) => {
+  await page.goto('/?loginOrRegister=1');
+  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
+  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByLabel('Reset code')).toBeVisible();
+
+  const code = demo.state.codes.get('dana@greenbasket.example');
+  await page.goto(`/?resetPasswordCode=${code}&email=dana@greenbasket.example`);
+  await expect(page.getByLabel('Reset code')).toHaveCount(0);
+  await page.getByLabel('Password', { exact: true }).fill('apples77');
+  await page.getByLabel('Confirm Password').fill('apples77');
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(`${demo.url}/`);
+  expect(demo.state.shoppers[0].password).toBe('apples77');
+  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
+test('an old link for a new password leads to a new mail, and a password whose answer got lost lets in', async ({
+  page,
+  demo,
+}) => {
+  const choose = async () => {
+    await page.getByLabel('Password', { exact: true }).fill('apples77');
+    await page.getByLabel('Confirm Password').fill('apples77');
+    await page.getByRole('button', { name: 'Reset password' }).click();
+  };
+  const read = () => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
+  await choose();
+  await read();
+  await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
+  await page.getByLabel('I’m not a robot').check();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
+
+  await page.route(
+    /_forgottenPassword/,
+    async route => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await choose();
+  await read();
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page).toHaveURL(`${demo.url}/`);
+  expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
+});
+
+for (const start of ['/specials', '/'])
+  test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
+    page,
+    demo,
+  }) => {
+    await page.goto('/specials');
+    await expect(page).toHaveTitle(/^Specials/);
+    await follow(page, start);
+    await expect(page).toHaveURL(start);
+    await follow(page, `${start}?loginOrRegister=1`);
+    await login(page).getByLabel('Email').fill('dana@greenbasket.example');
+    await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+    await page.getByLabel('I’m not a robot').check();
+    await page.getByRole('button', { name: 'Reset password' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
+    await page.getByLabel('Password', { exact: true }).fill('apples77');
+    await page.getByLabel('Confirm Password').fill('apples77');
+    await page.getByRole('button', { name: 'Reset password' }).click();
+    await expect(page).toHaveURL(`${demo.url}/`);
+    await page.goBack({ waitUntil: 'commit' });
+    await expect(page).toHaveURL(`${demo.url}/specials`);
+    await expect(login(page)).toHaveCount(0);
+  });
