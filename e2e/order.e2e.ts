@@ -32,7 +32,8 @@ test('an order is placed once: paid with a stored card, and found again after a 
   const shown = await totals(page);
   await place(page).dblclick();
 
-  const thanks = page.getByRole('heading', { name: 'Dana, thank you for shopping at' });
+  // The message above it may be quicker.
+  const thanks = page.getByRole('heading', { name: 'Dana, thank you for shopping at', includeHidden: true });
   await expect(thanks).toBeAttached();
   expect(await shown()).toEqual(['₪168.90']);
   const orders = placed(demo, before);
