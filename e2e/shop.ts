@@ -70,11 +70,11 @@ export const FULL = `Storage.prototype.setItem = () => { throw new DOMException(
 function watch(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error)));
-  // A mistake in a template, which leaves the screen half drawn; NG0750 is only a part that couldn't be fetched. Or one in
-  // work whose failure nobody needs to know of.
+  // A mistake in a template, which leaves the screen half drawn, or in work whose failure nobody needs to know of. NG0750
+  // is only a part that couldn't be fetched.
   page.on('console', message => {
-    if (/^ERROR .*NG0(?!750)|Cannot (read|set)|is not (a function|iterable)/.test(message.text()))
-      errors.push(message.text());
+    const text = message.text();
+    if (/\bNG0(?!750)\d|\b(Type|Reference|Range)Error: (?!Failed to fetch)/.test(text)) errors.push(text);
   });
   return errors;
 }
