@@ -40,7 +40,7 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     // Who follows a link to it has yet to touch anything, and would wonder why its cross is marked.
     autoFocus:
       options.focusOnOpen === false || !(navigator.userActivation?.hasBeenActive ?? true) ? 'dialog' : 'first-tabbable',
-    restoreFocus: dialog.opener ?? true,
+    restoreFocus: dialog.opener ? focusedInPlace(dialog.opener) : true,
     closeOnNavigation: false,
     disableClose: true,
     providers: [{ provide: OpenDialog, useValue: dialog }],
@@ -87,6 +87,9 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
 const hasText = (element: Element | null): boolean =>
   !!element?.matches('iframe, textarea, input:not([type=checkbox], [type=radio])') &&
   (element as HTMLInputElement).value !== '';
+
+/** What opened the dialog may be partly out of sight: the page doesn't move as it gets the focus back. */
+const focusedInPlace = (opener: HTMLElement) => ({ focus: () => opener.focus({ preventScroll: true }) }) as HTMLElement;
 
 /** What had the focus before may be gone with what the dialog has changed: the keyboard would begin at the page's top. */
 function keepFocus(): void {
