@@ -162,8 +162,11 @@ export class SlotPicker implements DoCheck {
     this.isSwiped = false;
     const show = () => {
       const row = this.row().nativeElement;
-      const chosen = row.querySelector('.active');
-      if (chosen) row.scrollBy({ left: fromMiddle(row, chosen) });
+      const [chosen, express] = [row.querySelector('.active'), row.querySelector('.express')];
+      if (!chosen) return;
+      // A day that is in sight beside the offer doesn't push that out.
+      if (express && areSeenTogether(row, express, chosen)) row.scrollTo({ left: 0 });
+      else row.scrollBy({ left: fromMiddle(row, chosen) });
     };
     afterNextRender(show, { injector: this.injector });
   }
@@ -191,6 +194,12 @@ const middle = (of: Element): number => of.getBoundingClientRect().left + of.cli
 
 /** How far to the right of the row's middle it lies, in pixels. */
 const fromMiddle = (row: Element, day: Element): number => middle(day) - middle(row);
+
+/** Whether the row has room for both and what is between them. */
+function areSeenTogether(row: Element, one: Element, other: Element): boolean {
+  const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
+  return Math.max(a.right, b.right) - Math.min(a.left, b.left) <= row.clientWidth;
+}
 
 /** Whether it stands as near to the row's middle as it can: the first and last ones don't reach it. */
 function isInPlace(row: Element, day: Element): boolean {
