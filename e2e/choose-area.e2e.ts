@@ -314,6 +314,20 @@ test.describe('a new visitor', () => {
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   });
 
+  test.describe('of a page that goes without the question', () => {
+    const [closed, ...open] = createRetailer().branches;
+    test.use({
+      settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
+      retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
+    });
+
+    test('sees what the first open branch has', async ({ page }) => {
+      await page.goto('/specials');
+      await expect(page.locator('qv-special-tile').first()).toBeVisible();
+      expect(await stored(page, 'zentaroBranchId')).toBe('2');
+    });
+  });
+
   const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
   for (const [shop, options] of [
     ['a shop that wants to know at once', { settings: { chooseAreaOnEnterSite: true } }],

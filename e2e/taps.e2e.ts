@@ -1,4 +1,4 @@
-import { expect, follow, shopWithRice, test } from './shop.ts';
+import { expect, follow, logIn, shopWithRice, test } from './shop.ts';
 
 test('the second of two quick taps on what closes a dialog presses nothing beneath it', async ({ page }) => {
   await page.goto('/');
@@ -75,13 +75,25 @@ test('banners stay in sight when the language turns the page round', async ({ pa
   await expect.poll(shown).toBe(1);
 });
 
-test('a side menu that opens before the configuration gets the retailer’s links with it', async ({ page, demo }) => {
+test('what comes with the configuration moves nothing that can be pressed in the side menu, nor in “My lists”', async ({
+  page,
+  demo,
+}) => {
   demo.delay('/configuration', 2000);
-  await page.goto('/');
-  await page.getByRole('button', { name: 'Side menu' }).click();
-  const menu = page.getByRole('dialog', { name: 'Menu' });
-  await expect(menu).toBeVisible();
-  await expect(menu.getByRole('link', { name: 'More links' })).toBeVisible();
+  await logIn(page, demo);
+  for (const [address, place] of [
+    ['/recent-purchases', 'main nav'],
+    ['/', 'dialog'],
+  ]) {
+    await page.goto(address);
+    if (place === 'dialog') await page.getByRole('button', { name: 'Side menu' }).click();
+    const lists = page.locator(place).getByRole('link', { name: 'My shopping lists' });
+    await lists.waitFor();
+    const before = await lists.boundingBox();
+    await page.waitForLoadState('networkidle');
+    expect(await lists.boundingBox()).toEqual(before);
+    await expect(page.locator(place).getByRole('link', { name: 'Products I usually purchase' })).toBeVisible();
+  }
 });
 
 test('Enter sends what was typed on a busy phone just before', async ({ page, demo }) => {
