@@ -30,6 +30,17 @@ test('who can get no delivery for days is told at once', async ({ page, demo: { 
   await expect(page.locator('next-delivery')).toContainText('No deliveries available in the next few days');
 });
 
+test('a tap below the open slots leads where it hits', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  const panel = page.locator('next-delivery .more');
+  await page.locator('next-delivery .head').click();
+  await panel.locator('dd').first().click();
+  await expect(panel).toBeVisible();
+  await page.locator('home-block').getByRole('link', { name: 'Dairy & Eggs' }).tap();
+  await expect(page).toHaveURL(/\/categories\/\d+/);
+});
+
 test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {
   // 23:59 in the shop.
   await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
