@@ -76,3 +76,30 @@ test('who has given up an order whose slot was taken isn’t led to other times'
   await answer();
   await expect(page).toHaveURL('/specials');
 });
+
+test.describe('whoever reloads within the checkout, where shoppers are verified', () => {
+  test.use({ settings: { isUserVerificationActive: true } });
+
+  test.beforeEach(async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.addInitScript(() => {
+      const look = () => document.querySelector('qv-home') && (document.documentElement.dataset['sawHome'] = 'true');
+      new MutationObserver(look).observe(document, { childList: true, subtree: true });
+    });
+    demo.delay('/users/501', 2500);
+  });
+
+  test('is shown no other screen before it', async ({ page }) => {
+    await page.goto('/cart/checkout/delivery/address');
+    await expect(next(page)).toBeVisible();
+    await expect(page.locator('html')).not.toHaveAttribute('data-saw-home');
+  });
+
+  test('and then turns to another screen stays there', async ({ page }) => {
+    await page.goto('/cart/checkout/delivery/address');
+    await page.getByRole('link', { name: 'All products' }).click();
+    await expect(page).toHaveURL('/categories');
+    await page.waitForTimeout(4000);
+    await expect(page).toHaveURL('/categories');
+  });
+});

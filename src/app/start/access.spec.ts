@@ -113,6 +113,12 @@ it('asks for the login only after the opening dialogs, with the home screen behi
   expect(opened).toEqual(['login app.LOGGED_IN {}']);
 });
 
+it('opens the first screen once it is known whether it may, without another before it', async () => {
+  const { state } = start({ login: {}, hasSettings: false });
+  await state.go('app.USER_VERIFIED');
+  expect(state.current.name).toBe('app.USER_VERIFIED');
+});
+
 it('leaves a screen whose own check fails, unless the shopper has left it meanwhile', async () => {
   const answers: (() => void)[] = [];
   const { state } = start({
@@ -148,7 +154,8 @@ it('opens the wanted screen once a notice that came meanwhile is read', async ()
 
 it('calls nobody back to a screen who has gone to another meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
-  await state.go('app.USER_VERIFIED');
+  await state.go('app.home');
+  await state.go('app.USER_VERIFIED').catch(() => undefined);
   expect(state.current.name).toBe('app.home');
   await state.go('app.LOGGED_IN');
   await soon();

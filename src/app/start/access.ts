@@ -58,7 +58,7 @@ export class Access {
     });
   }
 
-  private check(transition: Transition): HookResult {
+  private check(transition: Transition, isKnown = false): HookResult {
     if (transition.dynamic()) return;
     const [target, login] = [transition.to(), this.session.getUserLoginData()];
     // Home stands in for a refused screen, and asks nothing in its place.
@@ -72,6 +72,8 @@ export class Access {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
+      // The page's placeholder stands there meanwhile.
+      if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceKnown(transition);
       if (!this.knowsShopper() || !this.user.isVerified()) {
         return this.refuse(transition, lead(this.askVerification));
       }
@@ -86,6 +88,13 @@ export class Access {
     return this.validate(transition);
   }
 
+  /** The first screen waits for what says whether it may open. What can't be read is asked for as on any other screen. */
+  private async checkOnceKnown(transition: Transition): Promise<Awaited<HookResult>> {
+    await this.config.waitForInit();
+    await quietly(this.user.getUserSettings());
+    return this.router.globals.transition === transition ? this.check(transition, true) : false;
+  }
+
   /**
    * The shopper stays on the screen, and is led to what the refused one asks for; when there is none yet, home shows.
    * "Back" leads on to the next screen that may be opened. Home itself is never refused.
@@ -97,9 +106,22 @@ export class Access {
     if (!isPassed) lead?.();
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
-    if (isFirst) return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
+    if (isFirst) {
+      this.heedPress();
+      return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
+    }
     if (isPassed) this.address.passOver(transition);
     return false;
+  }
+
+  /** Whoever presses something on the home screen that stands in for another has turned to that. */
+  private heedPress(): void {
+    const press = ({ target }: Event) => {
+      if (!(target as Element).closest('app-root :is(a, button)')) return;
+      document.removeEventListener('click', press, { capture: true });
+      if (this.router.globals.current.name === STATE_NAMES.HOME) this.destination.giveUp();
+    };
+    document.addEventListener('click', press, { capture: true });
   }
 
   /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
