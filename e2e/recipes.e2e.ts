@@ -7,6 +7,12 @@ test('a recipe’s products go into the cart, and "back" leads to the shop', asy
   await dialog.getByRole('tab', { name: 'Add to cart' }).click();
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Sweet paprika 1 units']);
+  // A product opens in its place, and leads back to it.
+  const product = dialog.getByText('Sweet paprika', { exact: true });
+  await product.click();
+  await expect(page).toHaveURL(/catalogProduct=/);
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await expect(product).toBeInViewport();
   await dialog.getByRole('button', { name: 'Back' }).click();
   await expect(dialog).toBeHidden();
   await expect(page).toHaveURL(/\/$/);

@@ -134,6 +134,28 @@ test.describe('in the older design', () => {
   });
 });
 
+test('who comes back from a product finds the special as they left it', async ({ page, demo }) => {
+  const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
+  offer.products = demo.state.products.slice(0, 45);
+  const asked = requests(page, /specials\/\d+$/);
+  await page.goto('/specials');
+  await page.getByRole('link', { name: offer.special.names![2].name! }).click();
+  const dialog = page.getByRole('dialog');
+  const content = dialog.locator('.content');
+  await expect(async () => {
+    await content.evaluate(element => element.scrollTo(0, 4000));
+    expect(await content.evaluate(element => element.scrollTop)).toBe(4000);
+  }).toPass();
+  const product = dialog.getByText(offer.products[30].names[2].short, { exact: true });
+  await product.click();
+  await expect(page).toHaveURL(/catalogProduct=/);
+  const count = asked.length;
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await expect(page).toHaveURL(/special=/);
+  await expect(product).toBeInViewport();
+  expect(asked).toHaveLength(count);
+});
+
 test('a large screen isn’t left half empty', async ({ page, demo }) => {
   await page.setViewportSize({ width: 1200, height: 2600 });
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;

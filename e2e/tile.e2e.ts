@@ -107,3 +107,24 @@ test('among suggestions no reminder of an offer covers a price', async ({ page }
   await expect(page.locator('#qv_search_autocomplete qv-promotion').first()).toBeVisible();
   await expect(page.locator('#qv_search_autocomplete').locator(reminders)).toHaveCount(0);
 });
+
+test('closing a product leaves the list where it was, though its tile is partly out of sight', async ({ page }) => {
+  await page.goto('/search/milk');
+  const main = page.locator('#main');
+  await expect(tile(page, 'Fresh milk 3%')).toBeVisible();
+  await main.evaluate(element => element.scrollTo(0, 300));
+  await page.mouse.click(60, 122);
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await expect(page.locator('a.open:focus')).toBeVisible();
+  expect(await main.evaluate(element => element.scrollTop)).toBe(300);
+});
+
+test('with a key of the keyboard held, a click opens a product in a new tab', async ({ page, context }) => {
+  await page.goto('/search/milk');
+  const opened = context.waitForEvent('page');
+  await tile(page, 'Fresh milk 3%')
+    .getByRole('link')
+    .click({ modifiers: ['ControlOrMeta'] });
+  await expect((await opened).getByRole('dialog')).toContainText('Fresh milk 3%');
+  await expect(page).toHaveURL(/\/search\/milk$/);
+});

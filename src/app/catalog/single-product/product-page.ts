@@ -6,6 +6,7 @@ import type { Product, ProductImage, ProductPropertyValue } from '../../product/
 import type { CartLine } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { keepScrolled } from '../../frame/dialogs/keep-scrolled';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
@@ -106,6 +107,7 @@ export class ProductPage implements OnInit {
   protected readonly nameId = `${inject(OpenDialog).id}-title`;
 
   constructor() {
+    keepScrolled(() => this.element);
     afterNextRender(() => requestAnimationFrame(() => setTimeout(() => (this.isPainted = true))));
   }
 

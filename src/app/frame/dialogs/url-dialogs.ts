@@ -67,6 +67,8 @@ interface Open extends Match {
   result: Deferred<unknown>;
   /** The dialog itself, once its value is known. */
   shown?: OpenDialog | null;
+  /** What it was like, where "back" leads to it. */
+  kept?: OpenDialog['kept'];
 }
 
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
@@ -89,6 +91,8 @@ export class QvDialogUrlManager {
   private readonly injector = inject(Injector);
   private readonly router = inject(UIRouter);
   private readonly saved = new Map<string, unknown>();
+  /** What the dialogs were like from which the shopper went on, by position in the history. */
+  private readonly places = new Map<number, OpenDialog['kept']>();
   /** The one that the address names. */
   private open?: Open;
   private goingBack?: Promise<void>;
@@ -185,6 +189,7 @@ export class QvDialogUrlManager {
   private async closeBefore(transition: Transition): Promise<false | void> {
     const { open, design } = this;
     if (!open) return;
+    this.places.set(this.address.settledPosition, open.shown?.place);
     const next = this.named(transition).findLast(this.canShow);
     const stays = next?.dialog === open.dialog;
     if (stays && isSame(next.param, open.param)) return;
@@ -211,22 +216,22 @@ export class QvDialogUrlManager {
     if (!next) this.address.note({ dialogPosition: undefined });
     // Not when the address was opened with it, since "back" would leave the shop.
     else if (next.dialog !== dialog && isStep) this.address.note({ dialogPosition: this.address.entry.position });
-    if (next) this.update(next);
+    if (next) this.update(next, byAddress(transition) ? this.places.get(this.address.entry.position) : undefined);
     if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
     const { param: newParam, result } = this.open ?? {};
     if (isSame(oldParam, newParam)) return;
     this.events.emit('dialogUrlManager.routeChanged', { oldParam, newParam, dialogPromise: result?.promise });
   }
 
-  private update(next: Match): void {
+  private update(next: Match, kept: Open['kept']): void {
     const before = this.open;
     if (before?.dialog === next.dialog) {
       const isChanged = !isSame(before.param, next.param);
-      Object.assign(before, next);
+      Object.assign(before, next, { kept });
       if (isChanged) void this.apply(before);
       return;
     }
-    const open: Open = { ...next, result: deferred() };
+    const open: Open = { ...next, kept, result: deferred() };
     this.open = open;
     const closed = () => this.closed(open);
     open.result.promise.then(closed, closed);
@@ -245,11 +250,13 @@ export class QvDialogUrlManager {
       while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
       if (this.open !== open || !isSame(open.param, param)) return;
       if (open.shown) {
+        open.shown.kept = open.kept;
         if (dialog.paramChangedEventName) this.events.emit(dialog.paramChangedEventName, value as never);
         return;
       }
       result.resolve(this.run(() => dialog.show({ ...param, value, params })));
       open.shown = this.design.activeDialog;
+      if (open.shown) open.shown.kept = open.kept;
     } catch (error) {
       result.resolve(Promise.reject(error));
     }

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { stopSecondTap } from '../dialogs/second-tap';
+import { scrollBack } from '../scroll-back';
 import { Address } from './address';
 
 interface Place {
@@ -8,8 +9,6 @@ interface Place {
   kept?: Map<unknown, unknown>;
 }
 
-/** A screen may still be filling up when the shopper comes back to it. */
-const FILLS_UP_MS = 3000;
 /** So many steps away, a screen gets its list anew. */
 const KEPT_WITHIN = 10;
 /** By then a screen has put the focus where it wants it. */
@@ -74,26 +73,8 @@ export class Places {
   private scroll(top: number): void {
     const element = main();
     if (!element) return;
-    const end = performance.now() + FILLS_UP_MS;
     element.scrollTop = 0;
-    let reached = 0;
-    const step = () => {
-      const { scrollTop, scrollHeight, clientHeight } = element;
-      // What a screen leaves out after all makes it shorter, and moves the shopper up to its end.
-      const isAtEnd = scrollTop < reached && scrollTop + clientHeight >= scrollHeight - 1;
-      // The shopper scrolled, or has moved on.
-      const isOver = Math.abs(scrollTop - reached) > 1 && !isAtEnd;
-      if (!isOver) {
-        element.scrollTop = top;
-        reached = element.scrollTop;
-        if (reached < top - 1 && performance.now() < end) return void requestAnimationFrame(step);
-      }
-      element.style.overflowAnchor = '';
-    };
-    if (!top) return;
-    // Else the browser moves along with what comes in above, which looks as if the shopper scrolled.
-    element.style.overflowAnchor = 'none';
-    this.zone.runOutsideAngular(() => requestAnimationFrame(step));
+    if (top) this.zone.runOutsideAngular(() => scrollBack(element, top));
   }
 }
 

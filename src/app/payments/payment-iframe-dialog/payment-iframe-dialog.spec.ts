@@ -27,7 +27,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
       { provide: Config, useValue: config },
       { provide: Loading, useValue: { raise: () => lower } },
       { provide: MDesign, useValue: { alert } },
-      { provide: OpenDialog, useValue: { options: {}, hide } },
+      { provide: OpenDialog, useValue: { options: {}, hide, keep: () => undefined } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
     ],
   });

@@ -3,6 +3,7 @@ import { Cart } from '../../../cart/cart';
 import { whatFailed } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -51,11 +52,14 @@ export class SingleRecipeCtrl implements OnInit {
   protected productIngredients: ProductIngredient[] = [];
   protected showDetailsSection = false;
   /** The products are shown, and not how the dish is made. */
-  protected showsProducts = false;
+  protected showsProducts = !!inject(OpenDialog).keep('products', (): boolean => this.showsProducts);
   protected readonly backClose = () => void this.urlDialogs.backClose();
 
   constructor() {
-    const isOfRecipe = (product: Product) => this.productIngredients.some(({ products }) => products.includes(product));
+    const isOfRecipe = (product: Product) =>
+      this.productIngredients.some(
+        ({ ingredient, products }) => ingredient.conversionCount && products.includes(product),
+      );
     countAdConversions(isOfRecipe);
   }
 
@@ -70,7 +74,7 @@ export class SingleRecipeCtrl implements OnInit {
     this.showDetailsSection =
       !this.showProductsOnly() &&
       (!!description || groups.some(({ steps }) => steps?.length) || ingredients.some(({ name }) => name));
-    this.showsProducts = !this.showDetailsSection;
+    this.showsProducts ||= !this.showDetailsSection;
   }
 
   protected printRecipe(): void {

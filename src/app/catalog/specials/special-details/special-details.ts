@@ -1,7 +1,9 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
+import { StateService } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { QvDialogUrlManager } from '../../../frame/dialogs/url-dialogs';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -24,13 +26,14 @@ export class SpecialDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly injector = inject(Injector);
+  private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   readonly specialId = input.required<number>();
   readonly showProductsFrom = input<string>();
 
   protected pages!: SpecialPages;
   /** The gifts are listed, and not what is to be bought for them. */
-  protected showGifts = false;
+  protected showGifts = !!inject(OpenDialog).keep('gifts', (): boolean => this.showGifts);
   private progress: Partial<Buckets> = {};
   protected readonly name = specialName;
   protected readonly closeGifts = () => void (this.showGifts = false);
@@ -43,6 +46,8 @@ export class SpecialDetailsCtrl implements OnInit {
       name: 'Special Details Dialog',
       currentPurchase: 0,
       onChange: (isLoaded: boolean) => this.follow(isLoaded),
+      // Its screen says so, and leads on to today's.
+      onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
   }

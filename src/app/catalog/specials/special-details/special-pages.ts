@@ -1,10 +1,10 @@
 import { DestroyRef, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import { isGone } from '../../../frame/api/outage';
+import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { Events } from '../../../frame/events';
 import { setProductIndexPosition } from '../../lists/index-position';
 import { PAGE_SIZE } from '../../lists/search-params';
@@ -24,7 +24,12 @@ export interface SpecialPagesOptions {
   giftsAsProducts?: boolean;
   /** The cart or the list has changed; `isLoaded` when a page has come. */
   onChange: (isLoaded: boolean) => void;
+  /** It has ended. */
+  onGone?: () => void;
 }
+
+/** For who comes back from one of the products. */
+type Kept = Pick<SpecialPages, 'special' | 'items' | 'total' | 'gifts' | 'currentPurchase'>;
 
 /** A special's products as a dialog loads them, page by page. Made where `inject()` may be called. */
 export class SpecialPages {
@@ -42,7 +47,6 @@ export class SpecialPages {
   private readonly cart = inject(Cart);
   private readonly dataLayer = inject(DataLayer);
   private readonly offers = inject(Offers);
-  private readonly state = inject(StateService);
 
   constructor(private readonly options: SpecialPagesOptions) {
     const [events, destroyed] = [inject(Events), inject(DestroyRef)];
@@ -61,13 +65,25 @@ export class SpecialPages {
     events.on('cart.lines.add', () => this.link(), destroyed);
     events.on('cart.lines.remove', () => this.link(), destroyed);
     events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
-    void this.more();
+    const kept = inject(OpenDialog).keep('pages', (): Kept => {
+      const { special, items, total, gifts, currentPurchase } = this;
+      return { special, items, total, gifts, currentPurchase };
+    });
+    if (kept?.special) {
+      Object.assign(this, kept);
+      // Whoever makes the list has to have it first.
+      queueMicrotask(() => onChange(false));
+    } else void this.more();
+  }
+
+  /** All is here. Buckets have their products with them. */
+  get isComplete(): boolean {
+    return this.items.length === this.total || !!this.special?.hasMultipleBuckets;
   }
 
   /** The next page, if there is one and none is on its way. */
   async more(): Promise<void> {
-    // Buckets have their products with them.
-    if (this.loading || this.items.length === this.total || this.special?.hasMultipleBuckets) return;
+    if (this.loading || this.isComplete) return;
     this.loading = true;
     this.failed = false;
     try {
@@ -90,8 +106,10 @@ export class SpecialPages {
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products: page.products });
     } catch (failure) {
       this.failed = !isGone(failure);
-      // It has ended: its screen says so, and leads on to today's.
-      if (!this.failed) void this.state.go('app.specials.special', { ssid: this.options.special });
+      if (!this.failed) {
+        this.total = this.items.length;
+        this.options.onGone?.();
+      }
     }
     this.loading = false;
   }

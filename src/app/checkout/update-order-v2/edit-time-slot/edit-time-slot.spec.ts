@@ -39,7 +39,7 @@ async function open(
     [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
     [MDesign, {}],
-    [OpenDialog, { options: {} }],
+    [OpenDialog, { options: {}, keep: () => undefined }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],

@@ -1,4 +1,5 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import { keepScrolled } from '../keep-scrolled';
 import { OpenDialog } from '../open-dialog';
 import { IconButton } from '../../widgets/icon-button';
 
@@ -30,4 +31,9 @@ export class QvDialog {
   protected readonly id = this.dialog.id;
   /** An alert is named by its whole text, as is a dialog without a heading. */
   protected readonly isNamedByText = this.dialog.options.role === 'alertdialog';
+  private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
+
+  constructor() {
+    keepScrolled(() => this.content().nativeElement);
+  }
 }
