@@ -14,6 +14,10 @@ const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 /** Whether an address is this shop's. */
 export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
 
+/** The browser is to open the link elsewhere, such as in a new tab. */
+export const isForTab = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
+  (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
+
 /** Follows links in banners and texts. */
 @Injectable({ providedIn: 'root' })
 export class Links {
@@ -71,8 +75,7 @@ export class Links {
       const link = (event.target as Element).closest?.('a');
       const href = link?.getAttribute('href');
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
-      const isForTab = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
-      if (!href || !isPlain || isForTab || !isInternalUrl(href)) return;
+      if (!href || !isPlain || isForTab(event) || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
         // The browser would look for that place on the start page.
         event.preventDefault();

@@ -6,6 +6,7 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
+import { isForTab } from '../../../frame/routing/links';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
@@ -119,7 +120,8 @@ export class QvProductTile implements OnInit {
     return { source, index, componentPosition: this.componentPosition(), componentType: this.componentType() };
   }
 
-  protected open(event?: Event): void {
+  protected open(event?: MouseEvent): void {
+    if (event && isForTab(event)) return;
     event?.preventDefault();
     quietly(this.productDialog.goToProductDialog(this.product(), this.context));
   }
