@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, requests, said, test } from './shop.ts';
+import { expect, follow, requests, said, test } from './shop.ts';
 
 const tiles = (page: Page) => page.locator('product-list qv-product-tile');
 const names = (page: Page) => page.locator('product-list .name').allTextContents();
@@ -165,6 +165,14 @@ test('"back" closes the filters, then leaves the list', async ({ page }) => {
   await expect(page).toHaveURL(/products\?filters=/);
   await page.goBack();
   await expect(page).toHaveURL(/\/categories\?level1/);
+});
+
+test('a link to a department without a choice of aisles leads to its products, and "back" away', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/categories?level1=1100');
+  await expect(page).toHaveURL(/\/categories\/1110\/products$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/$/);
 });
 
 test('a menu keeps its families together, under their headings', async ({ page }) => {

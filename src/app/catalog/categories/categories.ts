@@ -47,8 +47,12 @@ export class CategoriesCtrl implements DoCheck {
 
   /** The open department stays in sight among the others. */
   ngDoCheck(): void {
-    if (this.department === this.shown) return;
-    this.shown = this.department;
+    const { department } = this;
+    if (department === this.shown) return;
+    this.shown = department;
+    const whole = department && withoutAisles(department);
+    // A link leads here; what is tapped goes there itself.
+    if (whole) return this.afterRender(() => this.openProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
   }
@@ -74,13 +78,12 @@ export class CategoriesCtrl implements DoCheck {
   protected async toggleDepartment(department: Category): Promise<void> {
     this.tell(department);
     const aisles = department.subCategories ?? [];
-    const [aisle] = aisles;
-    if (!aisle) this.openProducts(department);
-    else if (aisles.length === 1 && (aisle.subCategories?.length ?? 0) < 2) this.openProducts(aisle);
+    const whole = withoutAisles(department);
+    if (whole) this.openProducts(whole);
     else if (department === this.department) await this.open(null, null);
     else {
       // A lone aisle opens by itself.
-      await this.open(department.id, aisles.length === 1 ? aisle.id : null);
+      await this.open(department.id, aisles.length === 1 ? aisles[0].id : null);
       this.afterRender(() => document.querySelector<HTMLElement>('#sub_categories button')?.focus());
     }
   }
@@ -105,8 +108,9 @@ export class CategoriesCtrl implements DoCheck {
     return this.state.go('app.categories', { level1, level2 });
   }
 
-  private openProducts({ id }: Category): void {
-    void this.state.go('app.categories.categoryProducts', { categoryId: id, level1: null, level2: null });
+  private openProducts({ id }: Category, location: 'replace' | true = true): void {
+    const params = { categoryId: id, level1: null, level2: null };
+    void this.state.go('app.categories.categoryProducts', params, { location });
   }
 
   private tell(category: Category): void {
@@ -114,6 +118,13 @@ export class CategoriesCtrl implements DoCheck {
     const data = { category: 'Menu', action: 'Click', label: category.names };
     this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
   }
+}
+
+/** The category whose products stand for the whole department, where it has no aisles to choose from. */
+function withoutAisles(department: Category): Category | undefined {
+  const [aisle, ...others] = department.subCategories ?? [];
+  if (!aisle) return department;
+  return others.length || (aisle.subCategories?.length ?? 0) > 1 ? undefined : aisle;
 }
 
 const find = (categories: Category[] | undefined, id: unknown) => categories?.find(each => each.id === Number(id));
