@@ -17,18 +17,37 @@ export class RowActionsSwipe {
   constructor() {
     const row = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
-    /** Where the only finger came down: two of them pinch. */
-    let from: Touch | undefined;
+    /** Where the only finger came down, as two of them pinch, or the mouse. */
+    let from: Touch | MouseEvent | undefined;
+    const swipeTo = (to: Touch | MouseEvent): boolean => {
+      if (!from) return false;
+      const [x, y] = [to.clientX - from.clientX, to.clientY - from.clientY];
+      from = undefined;
+      const isSwipe = Math.abs(x) > 30 && Math.abs(x) > 2 * Math.abs(y);
+      if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));
+      return isSwipe;
+    };
     // Outside the zone, or each tap on "+" had the whole page checked twice more before it shows.
     zone.runOutsideAngular(() => {
       row.addEventListener('touchstart', ({ touches }) => (from = touches[1] ? undefined : touches[0]), {
         passive: true,
       });
-      row.addEventListener('touchend', ({ changedTouches: [to] }) => {
-        if (!from) return;
-        const [x, y] = [to.clientX - from.clientX, to.clientY - from.clientY];
-        const isSwipe = Math.abs(x) > 30 && Math.abs(x) > 2 * Math.abs(y);
-        if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));
+      row.addEventListener('touchend', ({ changedTouches: [to] }) => swipeTo(to));
+      // In a field the mouse marks text.
+      row.addEventListener('mousedown', event => {
+        from = event.button || (event.target as Element).closest('input, textarea') ? undefined : event;
+      });
+      row.addEventListener('dragstart', event => event.preventDefault());
+      row.addEventListener('mouseup', event => {
+        if (!swipeTo(event)) return;
+        getSelection()?.removeAllRanges();
+        // The link on which it ends isn't meant.
+        const stop = (click: Event) => {
+          click.preventDefault();
+          click.stopPropagation();
+        };
+        row.addEventListener('click', stop, { capture: true });
+        setTimeout(() => row.removeEventListener('click', stop, { capture: true }));
       });
     });
   }
