@@ -1,4 +1,4 @@
-/** Opens or closes the explanation of a price's bottle deposit; only one is open. */
+/** Opens or closes the explanation of a price's bottle deposit; only one is open, until the next tap. */
 export function showBottleDepositDisclaimer(event: Event, productId: number | string): void {
   event.preventDefault();
   event.stopPropagation();
@@ -6,4 +6,11 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
     const isWanted = disclaimer.id === `bottle_disclaimer_${productId}`;
     disclaimer.classList.toggle('active', isWanted && !disclaimer.classList.contains('active'));
   }
+  document.addEventListener('click', closeElsewhere, { capture: true, once: true });
+}
+
+/** Its own button closes it by itself. */
+function closeElsewhere({ target }: Event): void {
+  if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
+  document.querySelector('.bottle-deposit-disclaimer.active')?.classList.remove('active');
 }
