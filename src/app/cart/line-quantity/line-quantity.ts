@@ -125,6 +125,12 @@ export class QvLineQuantity implements OnDestroy {
     return !!isEnableSuggestion(line) && isShowOutOfStock(line);
   }
 
+  /** In lists that keep what isn't wanted there is nothing to take away at 0. */
+  protected get isAtRest(): boolean {
+    const line = this.line();
+    return !line.quantity && !line.removed && !this.isBlocked && !this.burst && !this.isStored();
+  }
+
   plusQuantity(): void {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
