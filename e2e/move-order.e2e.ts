@@ -1,4 +1,5 @@
 import type { Page, Route } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
 import {
   RICE,
   changeTimeSlot,
@@ -14,6 +15,15 @@ import {
 import { FULL, cart, expect, loseCode, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
+
+/** Sends the update. */
+const CODE = /\/update-from-cart-[^/]*\.js$/;
+
+/** Others are quicker, on the whole day of the order. */
+function takeSlots(demo: Demo): void {
+  const day = Math.floor(Date.parse(openOrder(demo).shippingTimeFrom!) / 86_400_000) % 1e4;
+  for (let number = 0; number < 10; number++) demo.state.takenSlots.add((101 * 1e5 + day) * 10 + number);
+}
 
 test('who buys on credit may change the order that has taken nearly all of it', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 501)!;
@@ -127,19 +137,43 @@ for (const [name, leave] of [
   });
 }
 
+/** The milk of the order, on no day. */
+function neverSell(demo: Demo): void {
+  const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+  const never = { start: '2020-01-01', end: '2090-01-01' };
+  Object.assign(milk, {
+    productTagsData: [{ typeId: 9, isActive: true, sellDaysType: 2, sellDaysUnavailableDateRange: never }],
+  });
+}
+
 test.describe('where specials count on the day of the delivery', () => {
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
+
+  test('whoever goes back to the slots after a failed update can try the same one again', async ({
+    page,
+    demo,
+    inApp,
+  }) => {
+    await loseCode(page, inApp, CODE);
+    neverSell(demo);
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await dialog(page).getByRole('button', { name: 'OK, update' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await page.unroute(CODE);
+    await dialog(page).getByRole('button', { name: 'Change delivery date' }).click();
+    await confirm(page).click();
+    await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+    expect(order.shippingTimeFrom).toContain('T18');
+  });
 
   test('who looks at other slots for an order in edit keeps what was changed in it, and the slot on the way back', async ({
     page,
     demo,
   }) => {
     const { id } = openOrder(demo);
-    const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
-    const never = { start: '2020-01-01', end: '2090-01-01' };
-    Object.assign(milk, {
-      productTagsData: [{ typeId: 9, isActive: true, sellDaysType: 2, sellDaysUnavailableDateRange: never }],
-    });
+    neverSell(demo);
     await (await toLaunch(page, demo)).click();
     const line = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
     await line.getByRole('button', { name: 'Increase the amount' }).click();
@@ -178,9 +212,7 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await pick(page, '18:00 - 20:00');
-  const { takenSlots } = demo.state;
-  const day = Math.floor(Date.parse(order.shippingTimeFrom!) / 86_400_000) % 1e4;
-  for (let number = 0; number < 10; number++) takenSlots.add((101 * 1e5 + day) * 10 + number);
+  takeSlots(demo);
   await confirm(page).click();
   await expect(page.getByRole('alertdialog')).toContainText('Time slot unavailable');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
@@ -237,12 +269,36 @@ test('whoever goes back while the cart is priced for another slot hasn’t updat
 test.describe('where a changed order needs its card once more', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
-  test('whoever turns back there goes on in the cart with the new time, and what it costs', async ({ page, demo }) => {
+  test.beforeEach(({ demo }) => {
     const paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     Object.assign(openOrder(demo), { paymentData });
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
       { id: 31, lastFourDigits: '4242', isActive: true },
     ];
+  });
+
+  test('a new time that others take before the order is sent leaves the cart with the refusal', async ({
+    page,
+    demo,
+  }) => {
+    await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    const card = page.locator('qv-update-cvv-confirm-dialog');
+    await card.getByRole('button', { name: 'Back to cart' }).click();
+    await expect(page.getByRole('main')).toContainText('18:00 - 20:00');
+    takeSlots(demo);
+    await page.getByRole('button', { name: 'Update Order' }).click();
+    await card.getByLabel('CVV').fill('123');
+    await card.getByRole('button', { name: 'Confirm Update' }).click();
+    const told = page.getByRole('alertdialog');
+    await expect(told).toContainText('Time slot unavailable');
+    await told.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('main')).not.toContainText('18:00 - 20:00');
+    await expect.poll(() => fees(demo)).toEqual([9001]);
+  });
+
+  test('whoever turns back there goes on in the cart with the new time, and what it costs', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
@@ -268,7 +324,7 @@ test.describe('where a changed order needs its card once more', () => {
 });
 
 test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, /\/update-from-cart-[^/]*\.js$/);
+  await loseCode(page, inApp, CODE);
   await toSlots(page, demo);
   await pick(page, '18:00 - 20:00');
   await confirm(page).click();

@@ -109,6 +109,8 @@ export class CartCheckout {
     } finally {
       this.isStarting = false;
     }
+    // A slot that the back end refused doesn't hold any more, which the shopper has to see before the next try.
+    quietly(this.slotChange.giveUp());
   }
 
   /** Answers whether it is in the cart now; the shopper has been told if not. */

@@ -54,6 +54,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   private isClosing = false;
   /** What the shopper has chosen; it stays while the dialog is open. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
+  /** The new time that the order was to have before: one that is chosen here may be chosen again until it is updated. */
+  readonly slotBefore = this.edit.slot;
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
 
   get loading(): boolean {

@@ -69,7 +69,7 @@ export class EditOrderTimeslotCtrl {
     const isInEdit = orderInEdit?.id === id;
     // It may be about to move already.
     this.order = isInEdit
-      ? { ...orderInEdit, ...this.edit.slot }
+      ? { ...orderInEdit, ...this.dialog.slotBefore }
       : await this.orders.getOrderDetails(id, { fireAndForgot: true });
     const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
     const area = areas.find(each => each.id === this.order!.branchAreaId);
