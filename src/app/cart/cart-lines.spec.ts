@@ -117,7 +117,12 @@ it('a line is there at once, however late the shopper’s record comes', async (
   const { cart, getLocals } = createCart();
   getLocals.mockReturnValue(new Promise(() => undefined));
   void cart.addLine({ product: product(1, { regularPrice: 5 }) });
-  expect([cart.lines['10'].quantity, cart.total.finalPriceForView]).toEqual([1, 5]);
+  const { '10': line } = cart.lines;
+  expect([line.quantity, cart.total.finalPriceForView]).toEqual([1, 5]);
+  // As the stepper does with the next tap.
+  line.quantity = 2;
+  cart.preview(line);
+  expect(cart.total.finalPriceForView).toBe(10);
 });
 
 it('a failure of the settings stops only the line that waited for them', async () => {

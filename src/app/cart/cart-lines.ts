@@ -254,9 +254,10 @@ export class CartLines {
     this.locals().then(price, () => price());
   }
 
-  /** The same at once, with the settings as they were last. */
+  /** The same at once, with the settings that are at hand. */
   preview(line: CartLine): void {
-    if (this.latest) this.price([line], this.latest);
+    const { atHand } = this;
+    if (atHand) this.price([line], atHand);
   }
 
   /** Adds up afresh. Until the settings arrive the last totals stay, marked as being calculated. */
