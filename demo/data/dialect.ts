@@ -12,7 +12,7 @@ const NO_DATE = '0000-00-00 00:00:00';
 /** How back ends write the same answer, each field after those within it. */
 export const dialects: Record<Dialect, Rewrite> = {
   'text-ids': (key, value) => {
-    if (key.endsWith('Ids') && Array.isArray(value)) return value.map(numberToText);
+    if (/(Ids|Tags)$/.test(key) && Array.isArray(value)) return value.map(numberToText);
     return ID.test(key) ? numberToText(value) : value;
   },
   'number-digits': (_, value) =>

@@ -69,7 +69,7 @@ export class OrderSearch {
 
 /** Where both are known. A back end may have lost their leading zeros. */
 const isSameCard = (digits?: string, others?: string): boolean =>
-  !digits || !others || Number(digits) === Number(others);
+  !digits || !others || digits === others || Number(digits) === Number(others);
 
 /** It no longer waits for the shopper to approve what the store has changed. */
 const isApproved = (order?: Pick<Order, 'statusId'> & { statusId?: OrderStatus }): boolean =>

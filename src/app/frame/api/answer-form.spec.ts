@@ -6,6 +6,7 @@ it.each([
   ['a zip code', { zipCode: 48104 }, { zipCode: '48104' }],
   ['a name in each language', { names: { 2: 365, 3: 'Nido' } }, { names: { 2: '365', 3: 'Nido' } }],
   ['an id', { branchAreaId: '101', uid: '7', productIds: ['1', 2] }, { branchAreaId: 101, uid: 7, productIds: [1, 2] }],
+  ['ids without that name', { productTags: ['12'], tags: ['7'] }, { productTags: [12], tags: ['7'] }],
   [
     'an id that is a text',
     { foreignId: 7, googlePlaceId: 12, queryTransId: 5 },

@@ -6,9 +6,9 @@ const DATE =
 const TEXT =
   /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
 
-/** or a number: an id, an amount, a sum. */
+/** or a number: an id, an amount, a sum. Some lists of ids are called after what they name. */
 const NUMBER =
-  /(^u?i|I)ds?$|^(type|itemsCount|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum)$/;
+  /(^u?i|I)ds?$|^(type|itemsCount|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
 
 /**
  * The lists of records, which may be left out when they are empty: by the field that holds the record, with "[]" when that
