@@ -54,6 +54,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => cart(demo)).toContain('Sweet paprika 1 units');
   await dialog.getByRole('button', { name: 'Back' }).click();
+  await expect(recipe).toBeInViewport();
 
   await page
     .getByRole('link', { name: /coupons/i })

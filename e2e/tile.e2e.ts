@@ -128,3 +128,14 @@ test('with a key of the keyboard held, a click opens a product in a new tab', as
   await expect((await opened).getByRole('dialog')).toContainText('Fresh milk 3%');
   await expect(page).toHaveURL(/\/search\/milk$/);
 });
+
+test('among suggestions the stepper covers no name', async ({ page }) => {
+  await page.goto('/');
+  await page.locator('#search input').click();
+  await page.locator('#search input').pressSequentially('cherry');
+  const tile = page.locator('#qv_search_autocomplete qv-product-tile', { hasText: 'Cherry tomatoes on the vine' });
+  await tile.getByRole('button', { name: /^Add / }).click();
+  const stepper = (await tile.locator('qv-line-quantity').boundingBox())!;
+  const name = (await tile.locator('.name').boundingBox())!;
+  expect(name.x + name.width).toBeLessThanOrEqual(stepper.x);
+});

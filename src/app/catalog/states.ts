@@ -126,6 +126,12 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.singleRecipe',
     url: '/recipes/{id:int}',
+    // Who is at home already stays where they are.
+    redirectTo: transition => {
+      const { router } = transition;
+      const params = { ...transition.params('from'), recipe: transition.params()['id'] };
+      return transition.from().name === 'app.home' ? router.stateService.target('app.home', params) : undefined;
+    },
     load: () => import('./recipes/recipe-redirect').then(m => m.RecipeRedirect),
   }),
   screen({
