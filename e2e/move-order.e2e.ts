@@ -12,7 +12,7 @@ import {
   toLaunch,
   toSlots,
 } from './placed-order.ts';
-import { FULL, cart, expect, loseCode, test } from './shop.ts';
+import { FULL, cart, expect, fillCard, loseCode, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -53,6 +53,24 @@ for (const device of ['', ' on a device that is full']) {
     await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   });
 }
+
+test.describe('where cards have to be proved, but aren’t kept', () => {
+  test.use({
+    settings: { changeTimeSlot, cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' },
+  });
+
+  test('the card stands for all that the moved order costs', async ({ page, demo }) => {
+    const { order } = await toSlots(page, demo);
+    order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
+    await pick(page, '18:00 - 20:00');
+    const sent = page.waitForRequest(/_checkoutUpdate/);
+    await confirm(page).click();
+    await fillCard(page.frameLocator('iframe'), '5566');
+    const { payment } = (await sent).postDataJSON();
+    await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+    expect(payment.preAuthAmount).toBeCloseTo(order.totalAmount!);
+  });
+});
 
 test.describe('on a device that is set to another branch', () => {
   test.use({ area: null });

@@ -71,12 +71,13 @@ export class UpdateFromCart {
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
     // The dialog for other slots names no price.
-    if (!cvvUpdateConfirm || !isByCard) return this.send(order, change ? undefined : price);
+    const named = change ? undefined : price;
+    if (!cvvUpdateConfirm || !isByCard) return this.send(order, named);
     await closeUpdateDialog(this.events);
     const isProved = creditCard3DSModes.length > 0;
     // There is none to choose where cards aren't kept: their page asks for one.
     if (isProved && !isRememberCardsMode(this.config, this.chosen, order.branchDeliveryTypeId!)) {
-      return this.send(order, price, {}, true);
+      return this.send(order, named, {}, true);
     }
     const confirmation = await this.confirmCard(order, !isProved);
     if (!confirmation) return;
