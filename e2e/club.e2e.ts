@@ -202,40 +202,44 @@ test.describe('a club with a card of its own', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
-  test('a guest who joins with the shop isn’t refused because the first answer got lost', async ({ page, demo }) => {
-    await page.goto('/user-edit/extended-loyalty');
-    const fill = (name: string, text: string) => page.locator(`[name=${name}]`).fill(text);
-    const club = { firstName: 'Noa', lastName: 'Katz', personalId: '012345674', phoneNumber: '0501234567' };
-    for (const [name, text] of Object.entries(club)) await fill(name, text);
-    await fill('birthDate', '2999-01-01');
-    await fill('city', 'Haifa');
-    await page.getByRole('option', { name: 'Haifa' }).click();
-    await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
-    await button(page, 'Continue').click();
-    await expect(page.getByText('can’t be in the future')).toBeVisible();
-    await fill('birthDate', '1990-01-01');
-    await button(page, 'Continue').click();
-    const account = { email: 'noa@mail.example', password: 'abcdef1', confirmPassword: 'abcdef1' };
-    for (const [name, text] of Object.entries(account)) await fill(name, text);
-    await page.getByRole('checkbox', { name: 'terms' }).check();
-    await page.route(
-      /_extended-registration/,
-      async route => {
-        await route.fetch();
-        await route.abort();
-      },
-      { times: 1 },
-    );
-    const join = async () => {
-      await page.getByLabel('I’m not a robot').check();
-      await button(page, 'Sign up').click();
-    };
-    await join();
-    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-    await join();
-    await expect(page.getByText('you have successfully signed up')).toBeVisible();
-    expect(demo.state.shoppers.at(-1)).toMatchObject({ email: 'noa@mail.example', loyaltyClubs: [{}] });
-  });
+  for (const [who, isNew] of [
+    ['a guest who joins with the shop isn’t refused because the first answer got lost', true],
+    ['a guest who has an account already joins with that, though the first request got lost', false],
+  ] as const)
+    test(who, async ({ page, demo }) => {
+      await page.goto('/user-edit/extended-loyalty');
+      const fill = (name: string, text: string) => page.locator(`[name=${name}]`).fill(text);
+      const club = { firstName: 'Noa', lastName: 'Katz', personalId: '012345674', phoneNumber: '0501234567' };
+      for (const [name, text] of Object.entries(club)) await fill(name, text);
+      await fill('birthDate', '2999-01-01');
+      await fill('city', 'Haifa');
+      await page.getByRole('option', { name: 'Haifa' }).click();
+      await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
+      await button(page, 'Continue').click();
+      await expect(page.getByText('can’t be in the future')).toBeVisible();
+      await fill('birthDate', '1990-01-01');
+      await button(page, 'Continue').click();
+      const { email, password = '' } = isNew ? { email: 'noa@mail.example', password: 'abcdef1' } : dana(demo);
+      for (const [name, text] of Object.entries({ email, password, confirmPassword: password })) await fill(name, text);
+      await page.getByRole('checkbox', { name: 'terms' }).check();
+      await page.route(
+        /_extended-registration/,
+        async route => {
+          if (isNew) await route.fetch();
+          await route.abort();
+        },
+        { times: 1 },
+      );
+      const join = async () => {
+        await page.getByLabel('I’m not a robot').check();
+        await button(page, 'Sign up').click();
+      };
+      await join();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      await join();
+      await expect(page.getByText('you have successfully signed up')).toBeVisible();
+      expect(demo.state.shoppers.find(each => each.email === email)).toMatchObject({ loyaltyClubs: [{}] });
+    });
 });
 
 test.describe('a club that everybody has to be in', () => {

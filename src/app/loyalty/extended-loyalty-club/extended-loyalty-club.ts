@@ -179,20 +179,16 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   protected readonly register = task(async () => {
-    const { birthDate, ...rest } = this.registerData;
     this.isNewShopper = !this.loggedIn;
-    const ofUser = this.loggedIn ? 'users/:uid/' : '';
     // From now on: who leaves before the answer still gets the club's prices.
     this.reloadLater ??= this.session.putOffReload();
-    const url = `retailers/:rid/${ofUser}loyalty/_extended-registration`;
-    const recaptchaHash = this.captcha.getLastCaptchaVerifyHash();
-    const data = { ...rest, ...(birthDate && { birthDate }), recaptchaHash };
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const welcome = () => {
       if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
     };
-    const join = () => this.api.request({ method: 'POST', url, data }, { hideError: true }).then(welcome);
-    await (this.loggedIn ? this.joinAsShopper(join) : this.joinAsGuest(join));
+    const join = () => this.join().then(welcome);
+    if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(join);
+    if (!this.isNewShopper) await this.joinAsShopper(join);
     welcome();
     await this.readShopper(true);
     if (!isPremium || this.destroyRef.destroyed) return;
@@ -204,7 +200,17 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloader.reload();
   });
 
-  private async joinAsGuest(join: () => Promise<void>): Promise<void> {
+  private join(): Promise<unknown> {
+    const { birthDate, ...rest } = this.registerData;
+    const ofUser = this.loggedIn ? 'users/:uid/' : '';
+    const url = `retailers/:rid/${ofUser}loyalty/_extended-registration`;
+    const recaptchaHash = this.captcha.getLastCaptchaVerifyHash();
+    const data = { ...rest, ...(birthDate && { birthDate }), recaptchaHash };
+    return this.api.request({ method: 'POST', url, data }, { hideError: true });
+  }
+
+  /** Answers whether they are a member now: who has had an account before is only logged in by that. */
+  private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;
     let hasJoined = false;
     const joined = () => join().then(() => void (hasJoined = true));
@@ -215,8 +221,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       // Who can't be logged in is a member all the same.
       if (!hasJoined) throw failure;
     }
-    delete this.registerData.password;
-    delete this.registerData.confirmPassword;
+    for (const ofAccount of ['password', 'confirmPassword', 'terms'] as const) delete this.registerData[ofAccount];
+    return hasJoined || this.hasCard();
   }
 
   private async joinAsShopper(join: () => Promise<void>): Promise<void> {
@@ -224,11 +230,14 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       await join();
     } catch (failure) {
       // It may have worked, now or at an earlier try, and only the answer got lost.
-      const { loyaltyClubCardId } = await this.user.getUserSettings(true, { hideError: true });
-      if (loyaltyClubCardId) return;
+      if (await this.hasCard()) return;
       tellFailure(this.events, failure);
       throw failure;
     }
+  }
+
+  private async hasCard(): Promise<boolean> {
+    return !!(await this.user.getUserSettings(true, { hideError: true })).loyaltyClubCardId;
   }
 
   private async readShopper(isForced = false): Promise<void> {
