@@ -14,8 +14,8 @@ export class FirstLogin {
   private halfwayEmail?: string;
 
   /**
-   * `make` works only once, and leaves it to this to tell why it failed. Answers nothing when an earlier try turns out to
-   * have made it.
+   * `make` works only once, and leaves it to this to tell why it failed. Answers nothing when it is refused though the
+   * password opens the account: an earlier try has made it, or the shopper had it before.
    */
   async after<T>(
     make: () => Promise<T>,
@@ -23,22 +23,30 @@ export class FirstLogin {
     recaptchaHash?: string | null,
   ): Promise<T | undefined> {
     let answer: T | undefined;
-    let tellRefusal: (() => void) | undefined;
+    let refusal: unknown;
     try {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      tellRefusal = () => tellFailure(this.events, failure);
       // It may well be refused because it was made: then the password opens the account.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
-      if (!mayBeMade) {
-        tellRefusal();
-        throw failure;
-      }
+      if (!mayBeMade) this.fail(failure);
+      refusal = failure;
     }
     this.halfwayEmail = email;
-    await this.session.login(email, password, recaptchaHash, tellRefusal);
+    let isUntold = false;
+    const tell = refusal ? () => (isUntold = true) : undefined;
+    await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
+      if (!isUntold) throw failure;
+      // A login that got no answer leaves open whether it was made.
+      this.fail(isOutage(failure) ? failure : refusal);
+    });
     this.halfwayEmail = undefined;
     return answer;
+  }
+
+  private fail(failure: unknown): never {
+    tellFailure(this.events, failure);
+    throw failure;
   }
 }

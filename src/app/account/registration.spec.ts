@@ -47,13 +47,14 @@ it.each([
 });
 
 it('an account whose opening got no answer is taken at the next try, by who knows its password', async () => {
-  const failures = [{ statusCode: 0 }, { statusCode: 409 }, { statusCode: 409 }];
+  const failures = [0, 409, 409, 409].map(statusCode => ({ statusCode }));
+  const logins = [{ statusCode: 401 }, { statusCode: 0 }];
   const shown: unknown[] = [];
   let knowsPassword = false;
   const login = async (_email: string, _password: string, _hash: undefined, tell: () => void) => {
     if (knowsPassword) return {};
     tell();
-    throw new Error();
+    throw logins.shift();
   };
   TestBed.configureTestingModule({
     providers: [
@@ -74,9 +75,8 @@ it('an account whose opening got no answer is taken at the next try, by who know
   TestBed.inject(Events).on('qvApi.error', ({ statusCode }) => shown.push(statusCode));
   const register = () =>
     TestBed.inject(Registration).register({ email: 'noa@shop.example', password: 'secret1' }, async () => undefined);
-  expect(await register()).toBe(false);
-  expect(await register()).toBe(false);
+  for (let tries = 0; tries < 3; tries++) expect(await register()).toBe(false);
   knowsPassword = true;
   expect(await register()).toBe(true);
-  expect(shown).toEqual([0, 409]);
+  expect(shown).toEqual([0, 409, 0]);
 });

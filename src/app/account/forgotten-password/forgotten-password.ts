@@ -94,7 +94,7 @@ export class ForgottenPasswordCtrl {
       await this.staying(this.firstLogin.after(reset, { email, password }));
     } catch (failure) {
       // The link is an old one, and there is no other code to type: the shopper needs a new mail.
-      if (isRefused && !this.isCodeAsked) {
+      if (isRefused && !isOutage(failure) && !this.isCodeAsked) {
         this.isSendEmail = false;
         this.isCodeAsked = true;
         this.resetCode = '';
