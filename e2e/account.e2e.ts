@@ -22,3 +22,15 @@ test('who has not consented to the privacy policy is asked, and cannot get round
   await expect(dialog).toHaveCount(0);
   expect(dana.policyApprovalTime).toBeTruthy();
 });
+
+test.describe('in a shop for offices', () => {
+  test.use({ retailer: { status: 4 }, settings: { registrationDomainsEnabled: true } });
+
+  test('who registers goes on with that in a page that loads anew', async ({ page }) => {
+    await page.goto('/');
+    const tab = page.getByRole('tab', { name: 'Sign up' });
+    await tab.click();
+    await page.reload();
+    await expect(tab).toHaveAttribute('aria-selected', 'true');
+  });
+});

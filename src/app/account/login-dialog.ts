@@ -1,6 +1,8 @@
+import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
+import { queryOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { quietly } from '../frame/quietly';
@@ -23,6 +25,7 @@ export class LoginDialog {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly location = inject(Location);
   private readonly registration = inject(ExternalRegistrationIFrameDialog);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
@@ -37,8 +40,8 @@ export class LoginDialog {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
-    // It was for a page that loads anew, not for one that was left.
-    dropDraft('registering');
+    // It is for the dialog that a page loads anew with, not for a page that was left.
+    if (!queryOf(this.location.path()).has('loginOrRegister')) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,
       loginDialogTitle: title,
