@@ -72,6 +72,19 @@ describe('starting afresh', () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
+  it('not for a card whose shopper has left meanwhile', () => {
+    const { reload, session } = account;
+    const [letGo, letGoLater] = [session.putOffReload(), session.putOffReload()];
+    session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
+    letGo();
+    session.setUserLoginData();
+    letGoLater();
+    session.setUserLoginData({ uid: 5, token: 't6' });
+    session.putOffReload()();
+    vi.advanceTimersByTime(50);
+    expect(reload).not.toHaveBeenCalled();
+  });
+
   it('once only when the address keeps naming another organisation', () => {
     const { config, reload, session } = account;
     config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };

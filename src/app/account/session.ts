@@ -263,8 +263,8 @@ export class Session {
     return () => {
       this.holdingReload--;
       const login = this.getUserLoginData();
-      if (!login) return;
-      const isDue = this.isReloadDue || hasOtherCard(before, login);
+      // Who has logged out takes the card along.
+      const isDue = !!login && (this.isReloadDue || hasOtherCard(before, login));
       this.isReloadDue = isDue && !!this.holdingReload;
       if (isDue && !this.holdingReload) this.reload(login);
     };
