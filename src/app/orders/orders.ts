@@ -139,7 +139,7 @@ export class Orders {
     const cancel = async () => {
       const answer = await this.api
         .request<Order['additionalData']>(
-          { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel` },
+          { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel`, takesLong: true },
           { ...apiOptions, hideError: true },
         )
         .catch(failure => this.checkCancelled(order, failure, apiOptions));
