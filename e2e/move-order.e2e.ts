@@ -186,6 +186,28 @@ test.describe('where specials count on the day of the delivery', () => {
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
+  test('a cart that opens in another tab meanwhile doesn’t keep the order from its new time', async ({
+    page,
+    demo,
+    context,
+  }) => {
+    neverSell(demo);
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    const update = dialog(page).getByRole('button', { name: 'OK, update' });
+    await update.waitFor();
+    const other = await context.newPage();
+    await other.goto(new URL('/cart', page.url()).href);
+    await other.getByRole('alertdialog').getByRole('button').click();
+    await expect.poll(() => fees(demo)).toEqual([9001]);
+    await page.bringToFront();
+    await update.click();
+    await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
+    expect(order.shippingTimeFrom).toContain('T18');
+    expect(order.lines!.flatMap(({ type, product }) => (type === 2 ? product!.id : []))).toEqual([9003]);
+  });
+
   test('who looks at other slots for an order in edit keeps what was changed in it, and the slot on the way back', async ({
     page,
     demo,

@@ -144,6 +144,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   async updateOrder(): Promise<void> {
+    const { slot, area } = this.delivery;
+    // The cart, opened in another tab meanwhile, gives up what is only being looked at.
+    if (slot && !this.slotChange.isTried) await this.slotChange.choose(slot, area);
     if (this.isLeft) return;
     this.loading = true;
     const isChangeDeliveryTime = !!this.delivery.slot && (this.isForSlot || this.isCancelOnClose());

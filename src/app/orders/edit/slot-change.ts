@@ -44,6 +44,11 @@ export class SlotChange {
     await this.cart.save();
   }
 
+  /** What the cart costs is for a slot at which the shopper is looking. */
+  get isTried(): boolean {
+    return !!editNote().triedSlot;
+  }
+
   /** The shopper wants the order in the slot that was chosen last, whatever still comes before it is sent. */
   settle(): void {
     const { triedSlot } = editNote();
