@@ -82,16 +82,12 @@ export class NextDeliveryWidget {
       if (type === 'focusin' && (target as Node).contains(element)) return;
       zone.run(() => (this.showMoreDetails = false));
     };
-    const left = new AbortController();
-    const options = { capture: true, signal: left.signal };
+    const signs = ['click', 'focusin'] as const;
     // Outside the zone: every tap anywhere comes by here.
-    zone.runOutsideAngular(() => {
-      document.addEventListener('click', closeOutside, options);
-      document.addEventListener('focusin', closeOutside, options);
-    });
+    zone.runOutsideAngular(() => signs.forEach(sign => document.addEventListener(sign, closeOutside, true)));
     whenBack(() => this.renew());
     destroyRef.onDestroy(() => {
-      left.abort();
+      signs.forEach(sign => document.removeEventListener(sign, closeOutside, true));
       clearTimeout(this.midnight);
     });
     void this.load();
