@@ -148,6 +148,21 @@ test('what is taken out can be put back, until the whole cart is emptied', async
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
 
+test('what the keyboard comes to isn’t left behind the bars', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 600 });
+  await page.goto('/cart');
+  await line(page, 'Tomatoes').getByRole('button', { name: 'Increase the amount' }).focus();
+  const isSeen = () => {
+    const focused = document.activeElement!;
+    const { left, top, width, height } = focused.getBoundingClientRect();
+    return focused.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  };
+  for (const key of [...Array(10).fill('Tab'), ...Array(10).fill('Shift+Tab')]) {
+    await page.keyboard.press(key);
+    expect(await page.evaluate(isSeen)).toBe(true);
+  }
+});
+
 test('the checkout waits until the cart can be had and is worth enough', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
   await page.goto('/cart');
