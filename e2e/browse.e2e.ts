@@ -265,6 +265,27 @@ test.describe('the search field', () => {
     await expect.poll(() => widths.jsonValue()).toEqual([Math.round(width)]);
   });
 
+  for (const way of ['Escape', 'back']) {
+    test(`has its suggestions in place when a product of theirs is closed by ${way}`, async ({ page }) => {
+      await page.goto('/categories');
+      await page.getByRole('button', { name: 'Bakery' }).click();
+      await page.locator('#search input').pressSequentially('milk', { delay: 120 });
+      const product = panel(page).getByText('Milk chocolate', { exact: true });
+      await product.click();
+      await expect(page.getByRole('dialog').getByRole('heading', { name: /^Milk chocolate/ })).toBeVisible();
+      const before = await product.boundingBox();
+      await (way === 'back' ? page.goBack() : page.keyboard.press('Escape'));
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+      await expect(page).toHaveURL(/level1=300$/);
+      await expect(product).toBeVisible();
+      expect(await product.boundingBox()).toEqual(before);
+      await expect(page.locator('#search input')).toHaveValue('milk');
+      await page.goBack();
+      await expect(panel(page)).toBeHidden();
+      await expect(page).toHaveURL(/level1=300$/);
+    });
+  }
+
   test('gives its suggestions up for "back", which then leaves the screen', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();

@@ -19,6 +19,7 @@ import type { Named, Product } from '../../../product/product';
 import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 import type { ByLanguage } from '../../../frame/config/settings';
+import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
@@ -78,6 +79,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
+  private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly tagClauses = inject(TagClauses);
@@ -106,6 +108,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   protected readonly productsContext = inject(Products).productsEditContext();
   private isFieldFocused = false;
   private isPanelFocused = false;
+  /** A dialog was opened from the panel, which is there when it closes. */
+  private isBelowDialog = false;
   /** The shopper chose something and hasn't come back to the field since. */
   private isChosen = false;
   private asked = 0;
@@ -134,12 +138,13 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
-    this.events.on('historyBack', () => this.leave(), this.destroyed);
+    this.events.on('historyBack', () => this.isBelowDialog || this.leave(), this.destroyed);
     // The browser's "back" only closes the panel; this comes before the step is refused for that. With any other step the
     // shopper has moved on: "back" from there is a step again, however soon.
     const stepped = (transition: Transition) => {
-      if (!this.shown) return;
-      if (transition.originalTransition().options().source === 'url') this.leave();
+      if (!this.isVisible) return;
+      if (this.root.isSearchAutocompleteShown && transition.originalTransition().options().source === 'url')
+        this.leave();
       else if (!transition.dynamic()) this.isChosen = true;
     };
     this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
@@ -151,11 +156,16 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   ngDoCheck(): void {
     this.field().setAttribute('aria-expanded', String(this.shown));
-    this.root.isSearchAutocompleteShown = this.shown;
+    // The step that takes a dialog out of the address, when it has closed above the panel, isn't the panel's.
+    this.root.isSearchAutocompleteShown = this.shown && !this.design.isCurrentUrlADialog;
   }
 
   protected get shown(): boolean {
     return (!!this.answer || this.isWaiting) && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
+  }
+
+  protected get isVisible(): boolean {
+    return this.shown || (this.isBelowDialog && !this.isChosen);
   }
 
   /** What shows belongs to another text. */
@@ -215,6 +225,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   /** The panel stays while the shopper is busy in it. */
   protected moved(event: Event): void {
+    const isInDialog = !!(event.target as Element).closest?.('.cdk-overlay-container');
+    this.isBelowDialog = isInDialog && this.isVisible;
     this.isPanelFocused = event.composedPath().includes(this.host);
   }
 
