@@ -296,6 +296,16 @@ test.describe('a new visitor', () => {
       await expect(page.getByRole('option')).toHaveCount(1);
       expect(await field.boundingBox()).toEqual(place);
     });
+
+    test('types another area at once, also after a step back', async ({ page }) => {
+      const dialog = await changeArea(page);
+      await expect(page.locator('#area')).toBeFocused();
+      await page.locator('#area').fill('Nesher');
+      await page.keyboard.press('Enter');
+      await expect(dialog).toContainText('We serve your area');
+      await dialog.getByRole('button', { name: 'Back' }).click();
+      await expect(page.locator('#area')).toBeFocused();
+    });
   });
 
   test('may look the area up before that', async ({ page, demo }) => {

@@ -1,4 +1,4 @@
-import { Component, inject, input, output } from '@angular/core';
+import { Component, ElementRef, afterNextRender, inject, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -55,4 +55,11 @@ export class AreaSearch {
   readonly placeholder = input('');
   /** The list of proposals has come or gone. */
   readonly proposing = output<boolean>();
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // Elsewhere a keyboard would cover half the question.
+    const hasMouse = matchMedia('(hover: hover)').matches;
+    afterNextRender(() => hasMouse && element.querySelector('input')!.focus());
+  }
 }

@@ -203,8 +203,11 @@ export class ChooseAreaCtrl {
     this.visibleState = state;
     this.isTyping = false;
     this.problem = '';
-    // The control that had the focus is gone.
-    setTimeout(() => document.querySelector<HTMLElement>('qv-dialog-container:has(.choose-area)')?.focus());
+    setTimeout(() => {
+      const dialog = document.querySelector<HTMLElement>('qv-dialog-container:has(.choose-area)');
+      // The control that had the focus is gone.
+      if (!dialog?.contains(document.activeElement)) dialog?.focus();
+    });
   }
 
   /** Those that the filter leaves, the preferred retailer's first. */
