@@ -83,8 +83,6 @@ test('who chooses where to fetch the order reads its total without a delivery', 
   const [{ lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await page.goto('/cart/checkout/pickup/address');
-  await expect(total(page)).toHaveText('₪168.90');
-  await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
   await expect(total(page)).toHaveText('₪149.00');
 });
 

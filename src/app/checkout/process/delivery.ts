@@ -186,9 +186,11 @@ export class CheckoutDelivery {
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
   addDeliveryProduct(): Promise<void> {
     const replace = async () => {
-      const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
+      const { isDelivery, isPickAndGo, timesDetails } = this.draft;
+      const { branchArea, deliveryTime } = timesDetails ?? {};
+      const isPlaceOpen = !isDelivery && !!timesDetails;
       // A reload has forgotten the slot, which doesn't make the delivery free.
-      if (!branchArea && !deliveryTime && !this.draft.isPickAndGo) return;
+      if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) return;
       return replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
     };
     // Two at once would both find no fee in the cart, and add one.
