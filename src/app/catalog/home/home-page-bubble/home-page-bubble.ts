@@ -1,5 +1,6 @@
 import { Component, DestroyRef, ElementRef, inject } from '@angular/core';
 import { Session } from '../../../account/session';
+import { DeliveryMode } from '../../../areas/delivery-mode';
 import { isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
@@ -34,6 +35,7 @@ const HAD_ORDER = 'hadOpenOrder';
 })
 export class HomePageBubble {
   private readonly config = inject(Config);
+  protected readonly delivery = inject(DeliveryMode);
   private readonly destroyRef = inject(DestroyRef);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly orders = inject(Orders);
