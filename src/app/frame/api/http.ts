@@ -17,7 +17,7 @@ export interface HttpOptions {
   cache?: boolean;
   /** Arrives though the page is left or loads anew meanwhile. For small bodies only. */
   keepalive?: boolean;
-  /** Nothing is read of the answer, so its status alone counts: a web server may say it in a sentence or a page. */
+  /** Nothing is read of a success, so its status alone counts: a web server may say it in a sentence or a page. */
   unread?: boolean;
   /** The answer may need minutes instead of one: a bank is asked, or a file is sent. */
   takesLong?: boolean;
@@ -66,7 +66,7 @@ export class Http {
       const { text, ...head } = answered;
       answer.status = UNREADABLE;
       const isSuccess = head.status < 300;
-      const data = config.unread ? '' : parsed(text, { isSuccess, url });
+      const data = config.unread && isSuccess ? '' : parsed(text, { isSuccess, url });
       Object.assign(answer, head, { data });
       if (cache && isSuccess) this.cached.set(address, answered);
     } catch (error) {
