@@ -202,7 +202,9 @@ export class CartCtrl {
     const { settings } = this.config.retailer ?? {};
     // The area's price comes with the next delivery, which nobody asks for while an order is in edit.
     const { editOrderId, total } = this.cart;
-    const price = editOrderId ? total.deliveryCost.finalPriceWithTax : this.chosen.deliveryAreaPrice;
+    // Until it is here, the cart's own cost tells, so that the lines don't move down when it comes.
+    const cost = total.deliveryCost.finalPriceWithTax;
+    const price = editOrderId ? cost : (this.chosen.deliveryAreaPrice ?? cost);
     if (!settings?.includeDeliveryFeeInCart || !price) return undefined;
     return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
   }
