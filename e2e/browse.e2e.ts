@@ -265,21 +265,6 @@ test.describe('the search field', () => {
     await expect.poll(() => widths.jsonValue()).toEqual([Math.round(width)]);
   });
 
-  test('leads through its suggestions with the arrow keys', async ({ page }) => {
-    await page.goto('/categories');
-    const field = page.locator('#search input');
-    await field.pressSequentially('milk', { delay: 120 });
-    const products = panel(page).locator('a.open');
-    await expect(products.first()).toHaveAccessibleName(/milk/i);
-    await page.keyboard.press('ArrowDown');
-    await expect(products.first()).toBeFocused();
-    await page.keyboard.press('ArrowDown');
-    await expect(products.nth(1)).toBeFocused();
-    await page.keyboard.press('ArrowUp');
-    await page.keyboard.press('ArrowUp');
-    await expect(field).toBeFocused();
-  });
-
   for (const way of ['Escape', 'back']) {
     test(`has its suggestions in place when a product of theirs is closed by ${way}`, async ({ page }) => {
       await page.goto('/categories');

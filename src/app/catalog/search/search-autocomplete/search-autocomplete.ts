@@ -73,8 +73,6 @@ const PRODUCTS = 10;
     '(document:focusin)': 'moved($event)',
     '(document:click)': 'moved($event)',
     '(document:keydown.escape)': 'escape($event)',
-    '(document:keydown.arrowdown)': 'step($event, 1)',
-    '(document:keydown.arrowup)': 'step($event, -1)',
   },
 })
 export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
@@ -223,16 +221,6 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.field().focus();
     clearTimeout(this.timer);
     this.isChosen = true;
-  }
-
-  /** The arrow keys lead from the field to the products, and back. */
-  protected step(event: Event, by: 1 | -1): void {
-    const stops = [this.field(), ...this.host.querySelectorAll<HTMLElement>('a.open')];
-    const at = stops.indexOf(event.target as HTMLElement);
-    const next = at < 0 ? undefined : stops[at + by];
-    if (!this.shown || !next) return;
-    event.preventDefault();
-    next.focus();
   }
 
   /** The panel stays while the shopper is busy in it. */
