@@ -84,6 +84,8 @@ test('who chooses where to fetch the order reads its total without a delivery', 
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await page.goto('/cart/checkout/pickup/address');
   await expect(total(page)).toHaveText('₪149.00');
+  await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
+  await expect(total(page)).toHaveText('₪149.00');
 });
 
 test('a double tap goes on by one step, and one press waits for the cart', async ({ page, demo }) => {
