@@ -103,3 +103,15 @@ test.describe('whoever reloads within the checkout, where shoppers are verified'
     await expect(page).toHaveURL('/categories');
   });
 });
+
+test('who presses "Log in" before a link has asked for it is led to where the link leads', async ({ page, demo }) => {
+  demo.delay('/configuration', 3000);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.goto('/orders-history');
+  await page.getByRole('banner').getByRole('button', { name: 'Log in' }).click();
+  const login = page.getByRole('dialog');
+  await login.getByLabel('Email').fill('dana@greenbasket.example');
+  await login.getByLabel('Password', { exact: true }).fill('basket123');
+  await page.keyboard.press('Enter');
+  await expect(page).toHaveURL(/orders/);
+});

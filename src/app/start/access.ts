@@ -107,7 +107,8 @@ export class Access {
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) {
-      this.heedPress();
+      // A guest's may be the one on "Log in", on the way there.
+      if (this.session.getUserLoginData()) this.heedPress();
       return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
     }
     if (isPassed) this.address.passOver(transition);
