@@ -53,7 +53,12 @@ test('a list comes page by page, each product once, and is there again after "ba
   const seen = new Set<string | null>();
   await expect(async () => {
     for (const link of await page.locator('[id^=product_line_]').all()) seen.add(await link.getAttribute('id'));
-    await page.locator('#main').evaluate(main => main.scrollBy(0, 700));
+    // Anew from the top at the end: on a busy machine some may have been passed before they were drawn.
+    await page.locator('#main').evaluate(main => {
+      const { scrollTop } = main;
+      main.scrollBy(0, 700);
+      if (main.scrollTop === scrollTop) main.scrollTop = 0;
+    });
     // The last page is the one that is empty.
     expect(Number(asked.at(-1)?.['from'])).toBe(seen.size);
     expect(seen.size % 20).toBeGreaterThan(0);
