@@ -63,7 +63,7 @@ async function press({
       { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
       { provide: OrderEdit, useValue: { catchUp: async () => false, end } },
       { provide: Orders, useValue: { orderInEdit, getOrderDetails } },
-      { provide: SlotChange, useValue: {} },
+      { provide: SlotChange, useValue: { giveUp: async () => undefined } },
     ],
   });
   Object.assign(TestBed.inject(Session), { getUserLoginData: () => (isGuest ? undefined : { uid: 1 }) });

@@ -145,7 +145,9 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    if (below?.options.multiple) options.multiple ??= true;
+    // A message lets none come above it by itself: they are read one after another.
+    const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
+    if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);
 
     const tapped = options.targetEvent?.target as HTMLElement | undefined;
