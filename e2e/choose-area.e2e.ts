@@ -285,6 +285,7 @@ test.describe('a new visitor', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
     test('finds the field ready to be typed into, where it stays', async ({ page }) => {
+      await page.emulateMedia({ reducedMotion: 'reduce' });
       await page.goto('/');
       await page.getByRole('button', { name: 'Choose your delivery area' }).click();
       const field = page.getByRole('dialog').getByRole('combobox');
