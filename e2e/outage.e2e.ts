@@ -26,7 +26,7 @@ test('a special by address offers another try in its dialog', async ({ page, dem
   await expect(dialog.getByRole('button', { name: 'Retry' })).toBeVisible();
   demo.fail(`/specials/${id}`, 200);
   await dialog.getByRole('button', { name: 'Retry' }).click();
-  await expect(dialog.locator('.end')).toBeAttached();
+  await expect(dialog.locator('[id^=product_line_]').first()).toBeVisible();
   await expect(dialog.getByRole('button', { name: 'Retry' })).toHaveCount(0);
 });
 
