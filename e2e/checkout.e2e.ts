@@ -136,11 +136,14 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await takeSlot(page, demo);
   const chosen = await slots(page).nth(1).textContent();
   await type(page.getByLabel('Add your comment here'), 'Ring twice');
+  const preference = page.getByRole('radio', { name: 'Similar product' });
+  await preference.click();
   await page.reload();
   await expect(page).toHaveURL(step('address'));
   await next(page).click();
   await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
   await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
+  await expect(preference).toHaveAttribute('aria-checked', 'true');
   await page.goBack();
   await expect(page).toHaveURL(step('address'));
   await page.getByRole('button', { name: 'Back', exact: true }).click();

@@ -15,6 +15,7 @@ export interface GivenDetails {
   mobilePhone?: MobilePhone;
   /** When the order is to come, and how. */
   times?: TimesDetails & { method?: CheckoutMethod };
+  preferences?: Pick<OrderDraft, 'leaveByTheDoor' | 'receiptOption' | 'substitutePreference'>;
 }
 
 /**

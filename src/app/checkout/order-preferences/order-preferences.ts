@@ -3,6 +3,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { keepGiven } from '../address/given-details';
 import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
 import { offeredSubstitutions } from './offered';
@@ -29,6 +30,13 @@ export class OrderPreferences {
   protected readonly isReceiptOption = inject(Config).retailer?.settings.isReceiptOption;
   protected readonly substitutions = offeredSubstitutions(inject(ChosenArea)).map(id => ({ id }));
   protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
+
+  constructor() {
+    keepGiven(() => {
+      const { leaveByTheDoor, receiptOption, substitutePreference } = this.draft;
+      return { preferences: { leaveByTheDoor, receiptOption, substitutePreference } };
+    });
+  }
 
   protected get substitution(): { id: SubstitutePreference } | undefined {
     return this.substitutions.find(({ id }) => id === this.draft.substitutePreference);

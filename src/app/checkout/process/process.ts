@@ -1,6 +1,7 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
@@ -20,6 +21,7 @@ import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
 import { whenBack } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
+import { keptDetails } from '../address/given-details';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import type { CheckoutMethod } from '../../areas/enums';
@@ -73,6 +75,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   protected readonly steps = inject(CheckoutSteps);
   private readonly submission = inject(OrderSubmission);
@@ -99,8 +102,7 @@ export class CheckoutProcessCtrl implements OnInit {
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
-    draft.receiptOption ??= firstReceiptOption(this.config, this.user.settings);
-    draft.substitutePreference ??= offeredSubstitutions(this.chosen)[0];
+    this.fillInPreferences();
 
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
@@ -225,6 +227,16 @@ export class CheckoutProcessCtrl implements OnInit {
     const field = document.activeElement;
     if (!field?.matches('input, textarea') || globalThis.nativeShell?.keyboard?.isVisible === false) return;
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
+  private fillInPreferences(): void {
+    const { draft } = this;
+    const { preferences = {} } = keptDetails(this.session.getUserLoginData()?.uid);
+    const substitutions = offeredSubstitutions(this.chosen);
+    draft.leaveByTheDoor ??= preferences.leaveByTheDoor;
+    draft.receiptOption ??= preferences.receiptOption ?? firstReceiptOption(this.config, this.user.settings);
+    draft.substitutePreference ??=
+      substitutions.find(each => each === preferences.substitutePreference) ?? substitutions[0];
   }
 
   private async start(state?: string): Promise<void> {
