@@ -1,4 +1,4 @@
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, follow, test } from './shop.ts';
 
 test('a recipe’s products go into the cart, and "back" leads to the shop', async ({ page, demo }) => {
   await page.goto('/recipes/301');
@@ -16,6 +16,14 @@ test('a recipe’s products go into the cart, and "back" leads to the shop', asy
   await dialog.getByRole('button', { name: 'Back' }).click();
   await expect(dialog).toBeHidden();
   await expect(page).toHaveURL(/\/$/);
+});
+
+test('a link on the home screen to a recipe’s products shows only those', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/recipes/301?showProductsOnly=1');
+  const dialog = page.getByRole('dialog');
+  await expect(dialog.locator('section', { hasText: 'sweet paprika' })).toBeVisible();
+  await expect(dialog.getByRole('tab')).toHaveCount(0);
 });
 
 test('a link puts a recipe’s ingredients into the cart that the shopper has, once', async ({ page, demo }) => {

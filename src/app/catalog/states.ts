@@ -126,11 +126,13 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.singleRecipe',
     url: '/recipes/{id:int}',
-    // Who is at home already stays where they are.
+    // Who is at home already stays where they are. What else the link says holds there, too.
     redirectTo: transition => {
-      const { router } = transition;
-      const params = { ...transition.params('from'), recipe: transition.params()['id'] };
-      return transition.from().name === 'app.home' ? router.stateService.target('app.home', params) : undefined;
+      const { id, ...params } = transition.params();
+      const { stateService } = transition.router;
+      return transition.from().name === 'app.home'
+        ? stateService.target('app.home', { ...params, recipe: id })
+        : undefined;
     },
     load: () => import('./recipes/recipe-redirect').then(m => m.RecipeRedirect),
   }),
