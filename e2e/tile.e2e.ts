@@ -139,3 +139,10 @@ test('among suggestions the stepper covers no name', async ({ page }) => {
   const name = (await tile.locator('.name').boundingBox())!;
   expect(name.x + name.width).toBeLessThanOrEqual(stepper.x);
 });
+
+test('the keyboard moves nothing within a tile', async ({ page }) => {
+  await page.goto('/search/milk');
+  const milk = tile(page, 'Fresh milk 3%');
+  await milk.getByRole('button', { name: 'Case' }).focus();
+  expect(await milk.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
+});
