@@ -12,5 +12,6 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
 /** Its own button closes it by itself. */
 function closeElsewhere({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
-  document.querySelector('.bottle-deposit-disclaimer.active')?.classList.remove('active');
+  // A screen may show the product twice.
+  for (const open of document.querySelectorAll('.bottle-deposit-disclaimer.active')) open.classList.remove('active');
 }
