@@ -136,6 +136,21 @@ it.each([
   expect(address).toMatchObject(hidden);
 });
 
+it('in the account the stored zip code goes with its city, and comes back with it; a typed one stays', async () => {
+  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
+  const setup = { retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored, isAccount: true };
+  const { place, address } = await open(setup);
+  const zipCodeIn = async (city: string) => {
+    address.city = city;
+    await place.onCityBlur();
+    return address.zipCode;
+  };
+  expect(await zipCodeIn('Haifa')).toBe('');
+  expect(await zipCodeIn('Eilat')).toBe('331');
+  address.zipCode = '332';
+  expect(await zipCodeIn('Haifa')).toBe('332');
+});
+
 it('a stored city that the list lost is taken away', async () => {
   const retailer = { deliveryAreaMethod: CITY };
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();

@@ -268,10 +268,19 @@ export class AddressPlace {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
       if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
       Object.assign(address, NOWHERE, TYPED);
+      if (field === 'city') this.followCity();
       this.backup();
     }
     this.recallStored();
     return isOther;
+  }
+
+  /** The stored zip code belongs to the stored city, unless the zip code comes first. */
+  private followCity(): void {
+    const { address, rules, storedAddress: stored } = this;
+    if (!stored?.zipCode || rules.isAddressFilteringZipCodeMode || rules.isZipCodeLookup) return;
+    if (isSame(address.city, stored.city)) address.zipCode ||= stored.zipCode;
+    else if (isSame(address.zipCode, stored.zipCode)) address.zipCode = '';
   }
 
   /** The address is the stored one: then it is at the same place. */
