@@ -41,6 +41,17 @@ test('a tap below the open slots leads where it hits', async ({ page }) => {
   await expect(page).toHaveURL(/\/categories\/\d+/);
 });
 
+test('the wheel over the open slots goes on with the page at their end', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('alertdialog').getByRole('button').click();
+  await page.locator('next-delivery .head').click();
+  const panel = page.locator('next-delivery .more');
+  await panel.evaluate(element => element.scrollTo(0, element.scrollHeight));
+  await panel.hover();
+  await page.mouse.wheel(0, 200);
+  await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
+});
+
 test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {
   // 23:59 in the shop.
   await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
