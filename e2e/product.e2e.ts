@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, test, type } from './shop.ts';
 
@@ -225,4 +225,16 @@ test('explains a promotion also where the list below shows the same product', as
   await expect(page.locator(`#${await badge.getAttribute('id')}`)).toHaveCount(2);
   await badge.getByRole('button').click();
   await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
+});
+
+test('the way into the cart stands at the lower edge, also of a product of few words', async ({ page, demo }) => {
+  await page.setViewportSize({ width: 820, height: 1180 });
+  await page.goto(address(demo, 'Chew bones'));
+  await expect(page.locator('product-details')).toContainText('Product information');
+  const bottom = async (place: Locator) => {
+    const { y, height } = (await place.boundingBox())!;
+    return y + height;
+  };
+  const edge = await bottom(page.locator('product-page'));
+  await expect.poll(async () => edge - (await bottom(bar(page)))).toBeLessThan(4);
 });
