@@ -240,7 +240,9 @@ function addressRoutes(api: Routes, state: State): void {
         }),
       },
     },
-    ({ query }) => ({ results: predict(query.address, query) }),
+    ({ query: { countriesIso = [String(state.retailer['countryIso'])], ...query } }) => ({
+      results: predict(query.address, { ...query, countriesIso }),
+    }),
   );
 
   api.get(

@@ -15,6 +15,10 @@ test('the pin follows the search, a tap and a finger', async ({ page, context, i
   const address = page.locator('.address');
   await expect(address).toHaveText('Dizengoff St 1, Tel Aviv, Israel');
 
+  await page.getByPlaceholder('Find address').fill('herz');
+  await expect(page.getByRole('option')).not.toHaveCount(0);
+  await page.getByPlaceholder('Find address').fill('herzog 7');
+  await expect(page.getByRole('option')).toHaveCount(0);
   await page.getByPlaceholder('Find address').fill('herzl 7');
   await page.getByRole('option', { name: 'Haifa' }).click();
   await expect(address).toHaveText('Herzl St 7, Haifa, Israel');

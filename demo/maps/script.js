@@ -4,7 +4,10 @@
   const languageId = { iw: 1, en: 2, es: 3, ru: 4, fr: 5, ar: 6 }[params.get('language')] ?? 2;
   const ask = async (path, query) => {
     const search = new URLSearchParams({ ...query, languageId, appId: 3 });
-    return (await (await fetch(`/v2/google-maps/${path}?${search}`)).json()).results;
+    const answer = await fetch(`/v2/google-maps/${path}?${search}`);
+    if (!answer.ok) throw new Error(answer.statusText);
+    // A back end may leave an empty list out.
+    return (await answer.json()).results ?? [];
   };
 
   class Position {
@@ -322,7 +325,7 @@
       list.setAttribute('role', 'listbox');
       input.addEventListener('input', async () => {
         const text = input.value;
-        const found = text ? await ask('auto-complete', { address: text, types: 'geocode' }) : [];
+        const found = text ? await ask('auto-complete', { address: text, types: 'geocode' }).catch(() => []) : [];
         if (text !== input.value) return;
         const { left, bottom, width } = input.getBoundingClientRect();
         Object.assign(list.style, { left: `${left}px`, top: `${bottom + scrollY}px`, width: `${width}px` });
