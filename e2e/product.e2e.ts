@@ -216,6 +216,11 @@ test('leads from product to product also where the list has grown', async ({ pag
   await expect(page.getByRole('button', { name: 'Previous product' })).toBeEnabled();
   await page.getByRole('button', { name: 'Next product' }).click();
   await expect(heading).toHaveText(products[1].names[2].long);
+  await page.locator('.similar qv-product-tile a').first().click();
+  await expect(heading).not.toHaveText(products[1].names[2].long);
+  await page.goBack();
+  await expect(heading).toHaveText(products[1].names[2].long);
+  await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
 test('explains a promotion also where the list below shows the same product', async ({ page }) => {

@@ -69,6 +69,8 @@ interface Open extends Match {
   shown?: OpenDialog | null;
   /** What it was like, where "back" leads to it. */
   kept?: OpenDialog['kept'];
+  /** What was known already for its value. */
+  data?: unknown;
 }
 
 const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
@@ -92,7 +94,7 @@ export class QvDialogUrlManager {
   private readonly router = inject(UIRouter);
   private readonly saved = new Map<string, unknown>();
   /** What the dialogs were like from which the shopper went on, by position in the history. */
-  private readonly places = new Map<number, OpenDialog['kept']>();
+  private readonly places = new Map<number, Pick<Open, 'kept' | 'data'>>();
   /** The one that the address names. */
   private open?: Open;
   private goingBack?: Promise<void>;
@@ -189,7 +191,7 @@ export class QvDialogUrlManager {
   private async closeBefore(transition: Transition): Promise<false | void> {
     const { open, design } = this;
     if (!open) return;
-    this.places.set(this.address.settledPosition, open.shown?.place);
+    this.places.set(this.address.settledPosition, { kept: open.shown?.place, data: open.data });
     const next = this.named(transition).findLast(this.canShow);
     const stays = next?.dialog === open.dialog;
     if (stays && isSame(next.param, open.param)) return;
@@ -223,15 +225,17 @@ export class QvDialogUrlManager {
     this.events.emit('dialogUrlManager.routeChanged', { oldParam, newParam, dialogPromise: result?.promise });
   }
 
-  private update(next: Match, kept: Open['kept']): void {
+  private update(next: Match, left?: Pick<Open, 'kept' | 'data'>): void {
+    const kept = left?.kept;
+    const data = left?.data ?? this.saved.get(next.param.paramName);
     const before = this.open;
     if (before?.dialog === next.dialog) {
       const isChanged = !isSame(before.param, next.param);
-      Object.assign(before, next, { kept });
+      Object.assign(before, next, { kept }, isChanged && { data });
       if (isChanged) void this.apply(before);
       return;
     }
-    const open: Open = { ...next, kept, result: deferred() };
+    const open: Open = { ...next, kept, data, result: deferred() };
     this.open = open;
     const closed = () => this.closed(open);
     open.result.promise.then(closed, closed);
@@ -240,8 +244,7 @@ export class QvDialogUrlManager {
 
   /** Shows the dialog with the parameter's value, or tells the value to the dialog that shows. */
   private async apply(open: Open): Promise<void> {
-    const { dialog, param, params, result } = open;
-    const savedParamData = this.saved.get(param.paramName);
+    const { dialog, param, params, result, data: savedParamData } = open;
     try {
       const value = dialog.paramResolve
         ? await this.run(() => dialog.paramResolve!({ ...param, savedParamData }))
