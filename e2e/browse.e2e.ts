@@ -416,4 +416,12 @@ test('the whole shop is filtered by what the shopper eats, and open lists follow
   await page.goto('/search/milk');
   await expect(page.locator('.tools')).toContainText('Organic');
   await expect(tiles(page)).toHaveCount(1);
+  // For this list alone, also to who comes back to it.
+  await page.getByRole('button', { name: 'Remove Organic' }).click();
+  await expect(tiles(page).nth(1)).toBeVisible();
+  await page.locator('#footer').getByText('Cart').click();
+  await expect(tiles(page)).toHaveCount(0);
+  await page.goBack();
+  await expect(tiles(page).nth(1)).toBeVisible();
+  await expect(page.locator('.tools')).not.toContainText('Organic');
 });

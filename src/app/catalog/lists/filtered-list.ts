@@ -1,5 +1,6 @@
 import { DestroyRef, Directive, inject, viewChild } from '@angular/core';
 import { RawParams, StateService, Transition } from '@uirouter/angular';
+import { Places } from '../../frame/routing/places';
 import { FiltersManager, Sorter } from '../filters/filters-manager';
 import type { ListPages } from './list-pages';
 import type { SortBoost } from './search-params';
@@ -21,13 +22,24 @@ export abstract class FilteredList {
   /** What else the address keeps among the filters. */
   protected readonly otherFilters: Record<string, unknown> = {};
 
+  private readonly places = inject(Places);
+  /** What was selected in the list to which the shopper came back. */
+  private readonly kept = this.places.kept(FilteredList) as number[][] | undefined;
+
+  constructor() {
+    this.places.keep(FilteredList, () => this.filters.map(({ selected }) => selected), this.destroyed);
+  }
+
   /** Loads the list as the address wants it. */
   protected async show(filters: SideFilter[]): Promise<void> {
     this.filters = filters;
     this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
     for (const filter of filters) filter.changed = () => this.resetProducts();
-    await this.pages.start();
+    const loading = this.pages.start();
+    // It may be without what the whole shop is filtered by.
+    if (!loading) this.kept?.forEach((selected, at) => (filters[at].selected = selected));
+    await loading;
   }
 
   /** "Back" and links may change only the filters or the order. */
