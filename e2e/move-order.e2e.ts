@@ -338,6 +338,28 @@ test.describe('where a changed order needs its card once more', () => {
     await expect.poll(() => fees(demo)).toEqual([9001]);
   });
 
+  test('a new time stays for the next try when the order was refused for products that are missing', async ({
+    page,
+    demo,
+  }) => {
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    const card = page.locator('qv-update-cvv-confirm-dialog');
+    await card.getByRole('button', { name: 'Back to cart' }).click();
+    const refusal = { error: 'Some are gone', missingProducts: [{ title: 'Rye bread' }] };
+    await page.route(/_checkoutUpdate/, route => route.fulfill({ status: 400, json: refusal }), { times: 1 });
+    const update = async () => {
+      await page.getByRole('button', { name: 'Update Order' }).click();
+      await card.getByLabel('CVV').fill('123');
+      await card.getByRole('button', { name: 'Confirm Update' }).click();
+    };
+    await update();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await update();
+    await expect.poll(() => order.shippingTimeFrom).toContain('T18');
+  });
+
   test('whoever turns back there goes on in the cart with the new time, and what it costs', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');

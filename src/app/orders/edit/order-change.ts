@@ -98,6 +98,6 @@ export class OrderChange {
 function mayBeForSlot(ending: Ending<ChangeAnswer>): boolean {
   if (ending.is !== 'refused') return ending.is === 'given up' && isSlotGone(ending.reason);
   const { failure } = ending;
-  const { paymentError, xErrorCode } = failure.response ?? {};
-  return !isOutage(failure) && !isBeyondCredit(failure) && !paymentError && !xErrorCode;
+  const { missingProducts, paymentError, xErrorCode } = failure.response ?? {};
+  return !isOutage(failure) && !isBeyondCredit(failure) && !missingProducts?.length && !paymentError && !xErrorCode;
 }
