@@ -113,6 +113,23 @@ for (const [where, reload] of [
   });
 }
 
+test('it is told, too, to who loads the page anew as it is found', async ({ page, demo }) => {
+  const before = await toSummary(page, demo);
+  await loseAnswer(page);
+  await place(page).click();
+  await expect(message(page)).toContainText('Your last order is being looked for');
+  await page.unrouteAll();
+  const details = page.waitForRequest(/orders\/\d+\b/);
+  await page.route(/orders\/\d+\b/, () => undefined);
+  await message(page).getByRole('button', { name: 'Retry' }).click();
+  await details;
+  await page.unrouteAll();
+  await page.goto('/');
+  await expect(thanks(page)).toBeVisible();
+  expect(demo.state.orders).toHaveLength(before + 1);
+  await expect.poll(() => cart(demo)).toEqual([]);
+});
+
 test('what another device has ordered meanwhile isn’t ordered again', async ({ page, demo }) => {
   await toPayment(page, demo);
   const { state } = demo;

@@ -32,6 +32,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   takeUp(sessionStorage, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
   fill(SHOW_FOUND, async order => {
     const injector = inject(Injector);
+    // The device doesn't look for it any more. Who loads the page anew before it shows still hears of it.
+    sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
     await (await orderEnd(injector)).showFound(order);
   }),
   provideAppInitializer(lookForOrders),

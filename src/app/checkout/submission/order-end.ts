@@ -107,8 +107,9 @@ export class OrderEnd {
 
   /** The page was loaded anew before the shopper had heard of it. */
   async showUntold(): Promise<void> {
-    const news = tryParseJson<News | null>(sessionStorage.getItem(UNTOLD_ORDER), null);
-    if (news) await this.tell(news);
+    const untold = tryParseJson<News | FoundOrder | null>(sessionStorage.getItem(UNTOLD_ORDER), null);
+    if (Array.isArray(untold)) await this.tell(untold);
+    else if (untold) await this.showFound(untold);
   }
 
   private tell(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
