@@ -9,6 +9,14 @@ class Row {
   readonly swipe = viewChild.required(RowActionsSwipe);
 }
 
+function showRow() {
+  useDisplay({ language: EnLanguage } as never);
+  const fixture = TestBed.createComponent(Row);
+  fixture.detectChanges();
+  const row = (fixture.nativeElement as Element).querySelector('li')!;
+  return { row, swipe: fixture.componentInstance.swipe() };
+}
+
 /** A finger, by how far to the right it is. */
 const at = (clientX: number) => ({ clientX, clientY: 0 });
 
@@ -16,11 +24,15 @@ it.each([
   ['one finger', [[at(200)]], at(100), true],
   ['two that pinch', [[at(200)], [at(200), at(40)]], at(100), false],
 ])('%s: a row uncovers "Delete"', (_, down, up, isUncovered) => {
-  useDisplay({ language: EnLanguage } as never);
-  const fixture = TestBed.createComponent(Row);
-  fixture.detectChanges();
-  const row = (fixture.nativeElement as Element).querySelector('li')!;
+  const { row, swipe } = showRow();
   for (const touches of down) row.dispatchEvent(Object.assign(new Event('touchstart'), { touches }));
   row.dispatchEvent(Object.assign(new Event('touchend'), { changedTouches: [up] }));
-  expect(fixture.componentInstance.swipe().isDeleteActive).toBe(isUncovered);
+  expect(swipe.isDeleteActive).toBe(isUncovered);
+});
+
+it('the mouse uncovers "Delete" also when it is let go beside the row', () => {
+  const { row, swipe } = showRow();
+  row.dispatchEvent(new MouseEvent('mousedown', { clientX: 200 }));
+  document.dispatchEvent(new MouseEvent('mouseup', { clientX: 100 }));
+  expect(swipe.isDeleteActive).toBe(true);
 });

@@ -33,12 +33,8 @@ export class RowActionsSwipe {
         passive: true,
       });
       row.addEventListener('touchend', ({ changedTouches: [to] }) => swipeTo(to));
-      // In a field the mouse marks text.
-      row.addEventListener('mousedown', event => {
-        from = event.button || (event.target as Element).closest('input, textarea') ? undefined : event;
-      });
       row.addEventListener('dragstart', event => event.preventDefault());
-      row.addEventListener('mouseup', event => {
+      const release = (event: MouseEvent) => {
         if (!swipeTo(event)) return;
         getSelection()?.removeAllRanges();
         // The link on which it ends isn't meant.
@@ -48,6 +44,12 @@ export class RowActionsSwipe {
         };
         row.addEventListener('click', stop, { capture: true });
         setTimeout(() => row.removeEventListener('click', stop, { capture: true }));
+      };
+      row.addEventListener('mousedown', event => {
+        // In a field the mouse marks text.
+        from = event.button || (event.target as Element).closest('input, textarea') ? undefined : event;
+        // It may be let go beside the row.
+        document.addEventListener('mouseup', release, { once: true });
       });
     });
   }
