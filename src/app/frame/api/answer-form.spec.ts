@@ -14,8 +14,8 @@ it.each([
   ],
   [
     'a name that only ends like one',
-    { errorCode: 12, isPaid: '1', itemsAccount: '2' },
-    { errorCode: 12, isPaid: '1', itemsAccount: '2' },
+    { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
+    { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
   ],
   [
     'settings',
@@ -54,6 +54,7 @@ it.each([
 it.each([
   ['/v2/retailers/1/branches/1/products', { products: [] }],
   ['/v2/retailers/1/branches/1/users/501/shopLists/7', { shopLists: [], items: [] }],
+  ['retailers/1', { branches: [] }],
   ['/ping', {}],
 ])('knows which lists %s answers', (address, wanted) => {
   expect(inForm({}, address)).toEqual(wanted);
