@@ -79,6 +79,9 @@ export class Http {
 /** The text is missing when the connection broke off within it. */
 type Answered = Omit<EarlyAnswer, 'text'> & { text?: string };
 
+/** What is being asked. Chromium would keep the same question waiting for that answer, which may never come. */
+const underway = new Set<string>();
+
 async function fetchWhole(
   address: string,
   { method = 'GET', data, headers, keepalive }: HttpOptions,
@@ -87,16 +90,23 @@ async function fetchWhole(
   const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
   if (early) return early;
   const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
-  const response = await fetch(address, {
-    method,
-    headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
-    body: asIs ? data : JSON.stringify(data),
-    keepalive,
-    signal,
-  });
-  const { status, statusText } = response;
-  const text = await response.text().catch(() => undefined);
-  return { status, statusText, headers: response.headers, text };
+  const isAgain = underway.has(address);
+  underway.add(address);
+  try {
+    const response = await fetch(address, {
+      method,
+      headers: { Accept: 'application/json, */*', ...(!asIs && { 'Content-Type': 'application/json' }), ...headers },
+      body: asIs ? data : JSON.stringify(data),
+      cache: isAgain ? 'no-store' : undefined,
+      keepalive,
+      signal,
+    });
+    const { status, statusText } = response;
+    const text = await response.text().catch(() => undefined);
+    return { status, statusText, headers: response.headers, text };
+  } finally {
+    if (!isAgain) underway.delete(address);
+  }
 }
 
 /** The answer to what the start page has asked for already. It answers once. */

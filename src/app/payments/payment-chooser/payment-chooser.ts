@@ -284,17 +284,18 @@ export class PaymentChooser implements OnInit {
     const details = this.paymentDetails();
     const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
     if (!membership || !club) return Promise.resolve();
-    // What was known before stays until there is news.
-    const isKnown = membership.points !== undefined;
-    if (!isKnown) details.pointsBalance = 'asked';
-    const answer = this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound, { hideError: true });
+    // What was known before stays until there is news, also from another try that was quicker.
+    const areKnown = () => details.userCashbackLoyalty?.points !== undefined;
+    if (!areKnown()) details.pointsBalance = 'asked';
+    const options = { hideError: true, ownLoading: true };
+    const answer = this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound, options);
     return (this.pointsAsked = answer.then(
       points => {
         details.pointsBalance = undefined;
         takePoints(details, points);
       },
       () => {
-        if (!isKnown) this.missPoints();
+        if (!areKnown()) this.missPoints();
       },
     ));
   }

@@ -26,7 +26,11 @@ export class MobileInput {
     const phone = this.phone();
     if (!phone.rules) return;
     phone.editMode = true;
-    setTimeout(() => document.getElementById('phone_number')?.focus());
+    setTimeout(() => {
+      // The field that has gone was left; these haven't been seen yet.
+      this.isLeft = false;
+      document.getElementById('phone_number')?.focus();
+    });
   }
 
   protected get isEmpty(): boolean {
