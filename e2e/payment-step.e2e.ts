@@ -288,6 +288,22 @@ test.describe('in a club whose points are money', () => {
     await next(page).click();
     await expect(page).toHaveURL(/summary$/);
   });
+
+  test('another try finds the points though the first question still hangs', async ({ page, demo }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
+    maya.loyaltyClubs![0].redeemedPointsAmount = 17;
+    demo.delay('/_points', 60_000);
+    await toPayment(page, demo, 504);
+    await type(page.getByLabel('CVV', { exact: true }), '123');
+    await next(page).click();
+    const retry = page.locator('points-payment').getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeFocused();
+    demo.delay('/_points', 0);
+    await retry.click();
+    await next(page).click();
+    await expect(page.locator('checkout-summary')).toContainText('-₪17.00');
+  });
 });
 
 test.describe('where there is more than cards', () => {

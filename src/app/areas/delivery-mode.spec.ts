@@ -3,6 +3,7 @@ import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
 import { ChosenArea } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
+import { findExpressArea } from './next-slot';
 
 const scheduled = { id: 10, name: 'Slow' } as Area;
 const express = { id: 11, name: 'Fast' } as Area;
@@ -70,4 +71,18 @@ it('the area follows a choice that was made before it was known', () => {
   delivery.found({ scheduled, express, isExpressSupported: true });
   delivery.found({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([10]);
+});
+
+it('the way back from express delivery leads to the shopper’s own area, not to the first that is found', () => {
+  const { delivery } = setUp({ mode: '1' });
+  localStorage.setItem('zentaroBranchAreaId', '10');
+  delivery.found({ scheduled, express, isExpressSupported: true });
+  delivery.choose(2);
+  localStorage.setItem('zentaroBranchAreaId', '11');
+  const areas = [9, 10].map(id => ({ id, deliveryTypeId: 1, times: { localDelivery: {} } }));
+  const find = () => findExpressArea([{ areas }] as never, 11, delivery.leftAreaId).scheduled?.id;
+  expect(find()).toBe(10);
+  // Another place that has express delivery.
+  localStorage.setItem('zentaroBranchAreaId', '12');
+  expect(find()).toBe(9);
 });

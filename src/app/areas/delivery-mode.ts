@@ -12,6 +12,8 @@ import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 const MODE_KEY = 'zentaroModeToggle';
 const SUPPORTED_KEY = 'zentaroAreaSupportedExpressDelivery';
+/** An area for express delivery, and the one that the shopper has left for it. */
+const LEFT_KEY = 'zentaroAreaLeftForExpress';
 
 /** What the retailer sets for the two ways to deliver. */
 interface ModeSetting {
@@ -131,7 +133,16 @@ export class DeliveryMode {
     return mode === EXPRESS ? foundExpressDeliveryArea : foundScheduledDeliveryOrPickupArea;
   }
 
+  /** Where the shopper goes back to from express delivery. */
+  get leftAreaId(): number | undefined {
+    const [express, left] = (localStorage.getItem(LEFT_KEY) ?? '').split(' ').map(Number);
+    return express === storedAreaId() ? left : undefined;
+  }
+
   private goTo(area?: Area | null): void {
-    if (area) this.area.setBranchArea(area.id, area.name, true);
+    if (!area) return;
+    const own = this.areaOf(SCHEDULED)?.id;
+    if (own !== area.id && own === storedAreaId()) this.area.setLocalStorageItem(LEFT_KEY, `${area.id} ${own}`);
+    this.area.setBranchArea(area.id, area.name, true);
   }
 }

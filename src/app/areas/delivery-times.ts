@@ -105,7 +105,7 @@ export class QvDeliveryTimesService {
     try {
       // Without that answer nothing is known of express delivery either.
       if (answers.some(Boolean) && !lost.includes(DELIVERY)) {
-        this.delivery.found(findExpressArea(answers, storedAreaId()));
+        this.delivery.found(findExpressArea(answers, storedAreaId(), this.delivery.leftAreaId));
       }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });

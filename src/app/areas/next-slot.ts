@@ -82,10 +82,10 @@ const hasNoSlots = (answer?: AreaTimes) =>
   answer.haveAvailableDeliverySlots === false;
 
 /**
- * The areas for scheduled and for express delivery to switch between, the stored area before others.
- * `isExpressSupported` stays away when it can't be told.
+ * The areas for scheduled and for express delivery to switch between, the stored area before others, and then the one that
+ * was left for express delivery. `isExpressSupported` stays away when it can't be told.
  */
-export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number) {
+export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;
   let express: AreaOfTimes | null = null;
   let isExpressSupported: boolean | undefined;
@@ -94,7 +94,8 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
   for (const areas of [delivery?.areas, pickup?.areas]) {
     if (!areas?.length) continue;
     const stored = areas.find(({ id }) => id === storedAreaId);
-    if (stored?.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled = stored;
+    for (const own of [areas.find(({ id }) => id === leftAreaId), stored])
+      if (own?.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled = own;
     if (stored?.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) {
       const slot = stored.times?.localDelivery?.[EXPRESS_DELIVERY];
       if (!slot) continue;
