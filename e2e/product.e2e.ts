@@ -243,3 +243,21 @@ test('the way into the cart stands at the lower edge, also of a product of few w
   const edge = await bottom(page.locator('product-page'));
   await expect.poll(async () => edge - (await bottom(bar(page)))).toBeLessThan(4);
 });
+
+test('what the keyboard leads to isn’t covered by the bars of the dialog', async ({ page, demo }) => {
+  await page.goto(address(demo, 'Chew bones'));
+  const tile = page.locator('.similar a').first();
+  await expect(tile).toBeVisible();
+  await page.getByRole('dialog').getByRole('button', { name: 'Add to list' }).focus();
+  await page.keyboard.press('Tab');
+  await expect(tile).toBeFocused();
+  const [{ y, height }, below] = await Promise.all([tile, bar(page)].map(async each => (await each.boundingBox())!));
+  expect(y + height).toBeLessThan(below.y);
+
+  // Nor does a tap on the bar move what is being read.
+  const top = () => page.locator('product-page').evaluate(({ scrollTop }) => scrollTop);
+  const before = await top();
+  await bar(page).getByRole('button', { name: 'Add to cart' }).tap();
+  await expect(bar(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
+  expect(await top()).toBe(before);
+});
