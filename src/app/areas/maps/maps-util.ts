@@ -37,13 +37,13 @@ export class QvGoogleMapsUtil {
   private readonly api = inject(Api);
   private readonly maps = inject(QvGoogleMaps);
 
-  /** Nothing when the address isn't found. */
+  /** Nothing when the address isn't found. Nobody hears of a failure: a map or a distance goes without. */
   async positionByAddress(address: string): Promise<LatLng | undefined> {
     const { languageId } = await this.maps.getData();
-    const { results } = await this.api.request<{ results: GeocoderResult[] }>({
-      url: '/v2/google-maps/address',
-      params: { address, languageId },
-    });
+    const { results } = await this.api.request<{ results: GeocoderResult[] }>(
+      { url: '/v2/google-maps/address', params: { address, languageId } },
+      { fireAndForgot: true },
+    );
     return results[0]?.geometry.location;
   }
 

@@ -221,6 +221,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     this.shownCenter = center;
     if (!center) return;
     const position = typeof center === 'string' ? await quietly(this.util.positionByAddress(center)) : center;
+    if (center !== this.shownCenter) return;
     if (!position) return console.warn(`Could not get lat lng for '${center}'`);
     const { map, maps } = this;
     if (typeof center === 'string' && showMarker) {
