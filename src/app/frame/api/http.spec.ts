@@ -94,7 +94,8 @@ describe('an answer that never comes', () => {
     await vi.advanceTimersByTimeAsync((seconds - 1) * 1000);
     expect(ended).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1000);
-    expect(isOutage(ended.mock.calls[0][0])).toBe(true);
+    const [failure] = ended.mock.calls[0];
+    expect([isOutage(failure), whatFailed(failure.status)]).toEqual([true, 'Something went wrong']);
     expect(isStopped()).toBe(true);
   });
 });

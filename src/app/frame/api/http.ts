@@ -38,7 +38,7 @@ export interface HttpAnswer<T = unknown> {
   config: HttpOptions;
 }
 
-/** Of an answer that was cut off, or isn't the back end's: the network is there. */
+/** Of an answer that was cut off, isn't the back end's or doesn't come: the network is there. */
 const UNREADABLE = -1;
 
 const MINUTE = 60_000;
@@ -71,6 +71,7 @@ export class Http {
       if (cache && isSuccess) this.cached.set(address, answered);
     } catch (error) {
       console.error(error);
+      if ((error as Error).name === 'TimeoutError' && navigator.onLine) answer.status = UNREADABLE;
     }
     return answer.status >= 200 && answer.status < 300 ? answer : Promise.reject(answer);
   }

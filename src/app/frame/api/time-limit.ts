@@ -8,7 +8,10 @@ export function within<T>(limit: number, work: (signal: AbortSignal) => Promise<
   const tooLate = new AbortController();
   const { signal } = tooLate;
   let left = limit / TICK;
-  const timer = setInterval(() => --left > 0 || tooLate.abort(new Error('No answer came in time')), TICK);
+  const timer = setInterval(
+    () => --left > 0 || tooLate.abort(new DOMException('No answer came in time', 'TimeoutError')),
+    TICK,
+  );
   const late = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
   return Promise.race([work(signal), late]).finally(() => clearInterval(timer));
 }
