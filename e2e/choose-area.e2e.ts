@@ -62,6 +62,19 @@ test('a pickup point of the same branch is taken without a reload', async ({ pag
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
 });
 
+test('of two places that are chosen one after another, the last one holds', async ({ page, demo }) => {
+  demo.delay('/frontend/1', 800);
+  const dialog = await changeArea(page);
+  await dialog.getByText('Or choose branch for pickup').click();
+  const choose = (place: string) => dialog.getByRole('listitem').filter({ hasText: place }).getByRole('button');
+  await choose('lockers').click();
+  await choose('service desk').click();
+  await expect(choose('service desk')).toHaveAttribute('aria-busy', 'true');
+  await expect(choose('lockers')).not.toHaveAttribute('aria-busy', 'true');
+  await expect(dialog).toHaveCount(0);
+  expect(await stored(page, 'zentaroBranchAreaId')).toBe('105');
+});
+
 test('an area without delivery takes an e-mail address, or another try', async ({ page, demo }) => {
   const dialog = await changeArea(page);
   await page.locator('#area').fill('Atlantis');

@@ -50,10 +50,12 @@ export class AreaChoice {
 
   /**
    * Answers whether the app is about to reload, in the branch that the area belongs to. Fails, with everything as it
-   * was, when the shopper can't go there, or doesn't want to any more, or the back end doesn't hear of it.
+   * was, when the shopper can't go there, or doesn't want to any more, or the back end doesn't hear of it. A choice that
+   * was begun before ends first.
    */
   take(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
-    return (this.underWay = this.goTo(area, search, isWanted));
+    const before = quietly(this.underWay);
+    return (this.underWay = before.then(isReloading => isReloading || this.goTo(area, search, isWanted)));
   }
 
   private async goTo(

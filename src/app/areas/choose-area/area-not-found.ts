@@ -21,7 +21,14 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
         [placeholder]="'Email Address' | translate"
         [(ngModel)]="ctrl.userEmail"
       />
-      <button type="submit" class="button wide" [disabled]="form.invalid">{{ 'Keep in touch' | translate }}</button>
+      <button
+        type="submit"
+        class="button wide"
+        [disabled]="form.invalid"
+        [attr.aria-busy]="ctrl.areaNotFoundLog.isRunning"
+      >
+        {{ 'Keep in touch' | translate }}
+      </button>
     </form>
     <button type="button" class="button text" (click)="retry.emit()">{{ ctrl.retryText }}</button>
     @if (contact()) {

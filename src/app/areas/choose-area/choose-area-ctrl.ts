@@ -14,6 +14,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { quietly } from '../../frame/quietly';
+import { task } from '../../frame/task';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { CHOOSE_AREA_MODE, ChooseAreaMode, DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryTimesType } from '../enums';
@@ -200,6 +201,7 @@ export class ChooseAreaCtrl {
 
   changeVisibleState(state: ChooseAreaState): void {
     this.giveUpSearch();
+    this.chosen = undefined;
     this.visibleState = state;
     this.isTyping = false;
     this.problem = '';
@@ -245,21 +247,23 @@ export class ChooseAreaCtrl {
     return this.isActiveMobileExpress ? this.found.express.get(branch.id) : undefined;
   }
 
-  /** Leaves the dialog with the area, unless the shopper can't go there. */
+  /** Leaves the dialog with the area, unless the shopper can't go there, or chooses another one meanwhile. */
   async chooseArea(area: IndexedArea): Promise<'closed' | 'reloading' | undefined> {
-    if (this.chosen) return undefined;
+    if (this.chosen === area) return undefined;
     this.chosen = area;
     this.problem = '';
     const isFirst = !this.current.branchAreaId;
     const { searchedText: text, addressComponents } = this;
     try {
       const hasExpress = this.found.express.has(area.branch.id);
-      const isWanted = () => isFirst || !this.dialog.settle;
+      const isWanted = () => this.chosen === area && (isFirst || !this.dialog.settle);
       const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress }, isWanted);
       if (isReloading) return 'reloading';
+      if (this.chosen !== area) return undefined;
       this.cancel();
       return 'closed';
     } catch {
+      if (this.chosen !== area) return undefined;
       this.problem = translate(REFUSED);
       if (isFirst && this.dialog.settle) void this.design.alert(REFUSED);
       this.chosen = undefined;
@@ -271,7 +275,7 @@ export class ChooseAreaCtrl {
   async handleExpressDeliverySelection(area: IndexedArea): Promise<void> {
     // Nothing leaves the cart for an area that can't be had.
     this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
-    if (this.problem || this.chosen) return;
+    if (this.problem || this.chosen === area) return;
     const isRefused = (await fitExpress(this.cart, this.design)) === false;
     const target = isRefused ? this.scheduledArea(area) : area;
     if (!target || (await this.chooseArea(target)) !== 'closed') return;
@@ -279,7 +283,7 @@ export class ChooseAreaCtrl {
     if (!this.state.is('app.home')) void this.state.go('app.home');
   }
 
-  async areaNotFoundLog(): Promise<void> {
+  readonly areaNotFoundLog = task(async () => {
     this.problem = '';
     try {
       await this.areas.addAreaNotFoundLog(this.searchedText, this.userEmail);
@@ -288,7 +292,7 @@ export class ChooseAreaCtrl {
       const { data, status } = error as RequestError;
       this.problem = failureText(data ?? {}, status);
     }
-  }
+  });
 
   readonly cancel = (): void => this.dialog.hide();
 
