@@ -236,6 +236,20 @@ test('a list with the cart’s products waits for them', async ({ page, demo }) 
   await expect.poll(() => stored(demo, 3)).toEqual(['Basmati rice 10']);
 });
 
+test('a list keeps the name that is being typed when another one has gone', async ({ page }) => {
+  await page.goto('/shop-lists');
+  const [weekly, dinner] = [page.locator('#shopList-1'), page.locator('#shopList-2')];
+  await dinner.waitFor();
+  const answer = await hold(page, /\/shopLists\?/);
+  await dinner.locator('.delete').dispatchEvent('click');
+  await weekly.locator('.edit').dispatchEvent('click');
+  const name = weekly.getByRole('textbox');
+  await type(name, 'Sunday');
+  await answer();
+  await expect(dinner).toHaveCount(0);
+  await expect(name).toHaveValue('Sunday');
+});
+
 test('the name and the comment that a failure kept from a list are there to be sent again', async ({ page, demo }) => {
   demo.state.shopLists[0].items[0].comments = 'Yellow ones';
   await page.goto('/shop-lists');

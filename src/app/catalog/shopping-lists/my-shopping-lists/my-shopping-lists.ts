@@ -37,13 +37,19 @@ export class MyShoppingListsCtrl implements OnInit {
   protected readonly config = inject(Config);
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
   protected myShoppingLists?: Entry[];
+  private latest?: Promise<unknown>;
 
   ngOnInit(): void {
     void this.load();
   }
 
   protected readonly load = task(async () => {
-    this.myShoppingLists = (await this.lists.getLists({ ownLoading: !this.myShoppingLists })).shopLists;
+    const asked = (this.latest = this.lists.getLists({ ownLoading: !this.myShoppingLists }));
+    const { shopLists } = await asked;
+    if (asked !== this.latest) return;
+    // What the shopper is doing with a list goes on.
+    const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
+    this.myShoppingLists = shopLists.map(list => known.get(list.id) ?? list);
   });
 
   protected async createNewList(): Promise<void> {
