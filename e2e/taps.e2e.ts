@@ -27,6 +27,16 @@ test('the second of two quick taps on what closes a dialog presses nothing benea
   expect(pressed).toEqual(['tap 1', 'tap 2']);
 });
 
+test('a double tap opens a section, and doesn’t close it again', async ({ page, demo }) => {
+  await logIn(page, demo);
+  await page.goto('/account');
+  const address = page.getByRole('button', { name: 'Address' });
+  await address.dblclick();
+  await expect(address).toHaveAttribute('aria-expanded', 'true');
+  await address.click();
+  await expect(address).toHaveAttribute('aria-expanded', 'false');
+});
+
 test('after a change of screen the keyboard goes on in the new one, unless a field is being filled in', async ({
   page,
 }) => {

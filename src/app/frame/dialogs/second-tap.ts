@@ -1,5 +1,5 @@
 /** Taps at the same place belong together when they follow each other so soon. */
-const TOGETHER_MS = 500;
+export const TOGETHER_MS = 500;
 /** A finger that goes on tapping hits this near, in pixels. */
 const NEAR = 30;
 
@@ -17,7 +17,8 @@ export function stopSecondTap(): void {
 const check = (event: PointerEvent) => {
   // Keys click too, with 0.
   if (!event.detail) return;
-  isStopping &&= goesOn(event);
+  // What a tap has opened isn't closed by the second of a double tap.
+  isStopping = goesOn(event) && (isStopping || !!(event.target as Element).closest('button[aria-expanded]'));
   last = event;
   if (!isStopping) return;
   event.preventDefault();

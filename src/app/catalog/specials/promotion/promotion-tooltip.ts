@@ -1,4 +1,5 @@
 import { Component, ElementRef, afterNextRender, inject, input, output } from '@angular/core';
+import { TOGETHER_MS } from '../../../frame/dialogs/second-tap';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import type { Special } from '../../../product/special';
 import { specialTag } from '../../../product/special-texts';
@@ -34,12 +35,19 @@ export class PromotionTooltip {
   protected current = 0;
   protected readonly tag = specialTag;
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private shownAt = 0;
+
   constructor() {
-    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     afterNextRender(() => {
-      element.showPopover?.();
-      element.querySelector<HTMLElement>('.close')?.focus();
+      this.show();
+      this.element.querySelector<HTMLElement>('.close')?.focus();
     });
+  }
+
+  private show(): void {
+    this.shownAt = performance.now();
+    this.element.showPopover?.();
   }
 
   /** Round and round. */
@@ -49,6 +57,9 @@ export class PromotionTooltip {
   }
 
   protected toggled(event: Event): void {
-    if ((event as ToggleEvent).newState === 'closed') this.closed.emit();
+    if ((event as ToggleEvent).newState !== 'closed') return;
+    // The second of two quick taps on the badge isn't one elsewhere.
+    if (performance.now() - this.shownAt < TOGETHER_MS) this.show();
+    else this.closed.emit();
   }
 }
