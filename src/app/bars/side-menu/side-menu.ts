@@ -239,8 +239,10 @@ export class SideMenu implements AfterViewChecked {
 
   private readonly logout = async () => {
     this.close();
+    const { current } = this.state;
     await this.session.logout();
-    this.state.go('app.home');
+    // Who has gone on meanwhile stays there.
+    if (this.state.current === current && !this.state.transition) this.state.go('app.home');
   };
 
   private async readShopper(reading = this.user.getUserSettings()): Promise<void> {

@@ -313,7 +313,8 @@ export class LoyaltyClubCtrl implements OnInit {
         const showsClubs = this.view.looksUp
           ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
-        if (showsClubs) await this.openClubs();
+        // Another one may have been opened meanwhile.
+        if (showsClubs && this.wanted === driver) await this.openClubs();
       }
     } catch (failure) {
       // The shopper has been told, and what was typed stays. Without an answer, the club may have taken them all the same.
@@ -366,7 +367,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const card = this.userLoyaltyClub?.loyaltyCardId;
     if (!card) return;
     const key = this.lookupFields.length === 1 ? this.lookupFields[0].key : 'customerId';
-    this.lookupData[key] = card;
+    this.lookupData[key] ||= card;
   }
 
   /** With what the shop knows of the shopper. */
