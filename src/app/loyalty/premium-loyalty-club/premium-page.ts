@@ -5,6 +5,7 @@ import type { UserLoyaltyClub, UserSettings } from '../../account/types';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
+import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { getTextByLangAndReplaceParams } from '../../frame/filters/retailer-text';
@@ -42,6 +43,7 @@ export class PremiumPage {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly links = inject(Links);
+  private readonly loading = inject(Loading);
   private readonly loginDialog = inject(LoginDialog);
   private readonly loyalty = inject(Loyalty);
   private readonly redemption = inject(PointsRedemption);
@@ -235,7 +237,8 @@ export class PremiumPage {
   private async findForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
     if (this.isAsking) return undefined;
     this.isAsking = true;
-    const answer = await quietly(find());
+    // It may have been asked for before the tap.
+    const answer = await quietly(find().finally(this.loading.raise(null)));
     this.isAsking = false;
     return this.destroyRef.destroyed ? undefined : answer;
   }
