@@ -96,7 +96,8 @@ export class CustomerService implements OnInit {
     };
     if (await this.service.deliver(() => this.service.contactUs(data), this.arrivalOf(message))) {
       this.events.emit('contactUs', { email, fullName: name });
-      this.contactUs = '';
+      // The next request may have been begun meanwhile.
+      if (this.contactUs.trim() === message) this.contactUs = '';
       void this.design.alert('Your message was sent successfully');
       await this.loadTickets(true);
     }
