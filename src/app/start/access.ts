@@ -115,10 +115,13 @@ export class Access {
     return false;
   }
 
-  /** Whoever presses something on the home screen that stands in for another has turned to that. */
+  /**
+   * Whoever presses something on the home screen that stands in for another has turned to that. Who looks at the next
+   * banner, or closes a notice, still waits.
+   */
   private heedPress(): void {
     const press = ({ target }: Event) => {
-      if (!(target as Element).closest('app-root :is(a, button)')) return;
+      if (!(target as Element).closest('app-root :is(a, button):not(.dots *, .close)')) return;
       document.removeEventListener('click', press, { capture: true });
       if (this.router.globals.current.name === STATE_NAMES.HOME) this.destination.giveUp();
     };
