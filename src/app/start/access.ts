@@ -29,6 +29,9 @@ const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
 /** So long "back" may wait for the check of the screen that it leads to. */
 const BACK_WITHIN_MS = 500;
 
+/** Answers what opens then. */
+type Ask = (opening: Opening) => Promise<Opening | void>;
+
 const dataOf = (state: StateDeclaration): StateData => (state.data as StateData | undefined) ?? {};
 const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
@@ -54,7 +57,7 @@ export class Access {
       // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
       if (this.session.isReloading || !FOR_SHOPPERS.includes(accessOf(current))) return;
       const opening: Opening = [current.name!, { ...params }];
-      void this.destination.after(opening, () => this.askLogin(opening));
+      void this.lead(opening, this.askLogin);
     });
   }
 
@@ -65,8 +68,7 @@ export class Access {
     if ((transition.redirectedFrom()?.to() ?? target) !== target) return;
     const opening: Opening = [target.name!, transition.params()];
     this.destination.turnTo(opening);
-    const lead = (ask: (opening: Opening) => Promise<Opening | void>) => () =>
-      this.destination.after(opening, () => ask.call(this, opening));
+    const lead = (ask: Ask) => () => this.lead(opening, ask);
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
@@ -128,15 +130,20 @@ export class Access {
     document.addEventListener('click', press, { capture: true });
   }
 
-  /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
-  private async settled(): Promise<void> {
-    await this.design.waitForInitDialog();
-    await this.session.signingOn;
-    await wait(200);
+  /**
+   * Asks, once the opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to
+   * show, unless the shopper has turned to another one by then.
+   */
+  private lead(opening: Opening, ask: Ask): Promise<void> {
+    return this.destination.after(opening, async isWanted => {
+      await this.design.waitForInitDialog();
+      await this.session.signingOn;
+      await wait(200);
+      if (isWanted()) return ask.call(this, opening);
+    });
   }
 
   private async askLogin(opening: Opening): Promise<Opening | void> {
-    await this.settled();
     if (this.session.getUserLoginData()) return opening;
     const [retState, { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = {}] = opening;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
@@ -149,7 +156,6 @@ export class Access {
   }
 
   private async askVerification(opening: Opening): Promise<Opening | void> {
-    await this.settled();
     await this.config.waitForInit();
     if (!this.knowsShopper()) await quietly(this.user.getUserSettings(true));
     // What can't be read now would be asked for again and again.
@@ -160,7 +166,6 @@ export class Access {
 
   /** The cart, which may still have to be read, can say that the shopper is joining. */
   private async askToJoin(opening: Opening): Promise<Opening> {
-    await this.settled();
     await cartSettledWithin(this.injector.get(Cart), this.events);
     const { page } = this.injector.get(ObligatoryClub);
     return page ? [page] : opening;

@@ -76,15 +76,16 @@ export class Destination {
   }
 
   /** Asks something first, then opens the screen that this answers, unless the visitor has gone elsewhere meanwhile. */
-  async after(opening: Opening, ask: () => Promise<Opening | void>): Promise<void> {
+  async after(opening: Opening, ask: (isWanted: () => boolean) => Promise<Opening | void>): Promise<void> {
     const target = this.set(opening);
+    const isWanted = () => this.target === target;
     try {
-      const next = await ask();
+      const next = await ask(isWanted);
       // Notices that come meanwhile are read first.
       if (next) await this.injector.get(MDesign).allClosed();
-      if (next && this.target === target) await this.router.stateService.go(...next);
+      if (next && isWanted()) await this.router.stateService.go(...next);
     } finally {
-      if (this.target === target) this.giveUp();
+      if (isWanted()) this.giveUp();
     }
   }
 
