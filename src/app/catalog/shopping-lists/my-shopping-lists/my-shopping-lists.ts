@@ -46,6 +46,8 @@ export class MyShoppingListsCtrl implements OnInit {
   protected readonly load = task(async () => {
     const asked = (this.latest = this.lists.getLists({ ownLoading: !this.myShoppingLists }));
     const { shopLists } = await asked;
+    // It says what stands above them.
+    await this.config.waitForInit();
     if (asked !== this.latest) return;
     // What the shopper is doing with a list goes on.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));

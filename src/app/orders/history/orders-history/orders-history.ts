@@ -6,6 +6,7 @@ import type { Sorter } from '../../../catalog/filters/filters-manager';
 import type { SideFilter } from '../../../catalog/filters/side-filter';
 import { ToolBar } from '../../../catalog/filters/tool-bar/tool-bar';
 import { PagesEnd } from '../../../catalog/lists/pages-end/pages-end';
+import { Config } from '../../../frame/config/config';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -31,11 +32,17 @@ import type { Order } from '../../types';
 })
 export class OrdersHistoryCtrl {
   private readonly check = inject(EditCheck);
+  private readonly config = inject(Config);
   private readonly orders = inject(Orders);
   private readonly session = inject(Session);
   private readonly staying = staying();
 
-  protected readonly pages = new OrderPages((start, max) => this.orders.getOrders(start, max, { fireAndForgot: true }));
+  protected readonly pages = new OrderPages(async (start, max) => {
+    const orders = await this.orders.getOrders(start, max, { fireAndForgot: true });
+    // Else the button to edit an order would come under the finger later.
+    await this.config.waitForInit();
+    return orders;
+  });
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
   /** The tool bar only sorts. */
   protected readonly filters: SideFilter[] = [];

@@ -6,6 +6,7 @@ import { ActiveLines } from '../../../cart/active-lines';
 import { Cart } from '../../../cart/cart';
 import type { NewLine } from '../../../cart/types';
 import { ShoppingList } from '../../../catalog/shopping-lists/shopping-list';
+import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -41,6 +42,7 @@ export class SingleOrderHistoryCtrl {
   private readonly activeLines = inject(ActiveLines);
   private readonly cart = inject(Cart);
   private readonly check = inject(EditCheck);
+  private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly giveWay = givingWayTo('app.ordersHistory');
@@ -79,6 +81,8 @@ export class SingleOrderHistoryCtrl {
     const gone = (failure: unknown) => (this.order ? undefined : this.giveWay(failure));
     const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true }).catch(gone);
     if (!order) return;
+    // Else the button to edit it would come under the finger later.
+    await this.config.waitForInit();
     this.linesByCategories = groupLines(order.lines ?? []);
     order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
     this.itemsCount = countItems(order.lines);
