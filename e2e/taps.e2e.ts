@@ -37,6 +37,17 @@ test('a double tap opens a section, and doesn’t close it again', async ({ page
   await expect(address).toHaveAttribute('aria-expanded', 'false');
 });
 
+test('who is to log in for a screen, but has turned to another one, isn’t asked to', async ({ page }) => {
+  await page.goto('/about');
+  const footer = page.locator('#footer');
+  await footer.getByRole('link', { name: 'Specials' }).waitFor();
+  await page.waitForLoadState('networkidle');
+  for (const name of ['My lists', 'Specials']) await footer.getByRole('link', { name }).click();
+  await expect(page).toHaveURL('/specials');
+  await page.waitForTimeout(1000);
+  await expect(page).toHaveURL('/specials');
+});
+
 test('after a change of screen the keyboard goes on in the new one, unless a field is being filled in', async ({
   page,
 }) => {
@@ -85,24 +96,24 @@ test('banners stay in sight when the language turns the page round', async ({ pa
   await expect.poll(shown).toBe(1);
 });
 
-test('what comes with the configuration moves nothing that can be pressed in the side menu, nor in “My lists”', async ({
-  page,
-  demo,
-}) => {
+test('what comes with the configuration moves nothing that can be pressed', async ({ page, demo }) => {
   demo.delay('/configuration', 2000);
   await logIn(page, demo);
-  for (const [address, place] of [
-    ['/recent-purchases', 'main nav'],
-    ['/', 'dialog'],
+  for (const [address, place, name] of [
+    ['/recent-purchases', 'main nav', 'My shopping lists'],
+    ['/', 'dialog', 'My shopping lists'],
+    ['/shop-lists', 'main', 'Every week'],
+    ['/orders-history', 'main', 'Order details'],
   ]) {
     await page.goto(address);
     if (place === 'dialog') await page.getByRole('button', { name: 'Side menu' }).click();
-    const lists = page.locator(place).getByRole('link', { name: 'My shopping lists' });
-    await lists.waitFor();
-    const before = await lists.boundingBox();
+    const link = page.locator(place).getByRole('link', { name }).first();
+    await link.waitFor();
+    const before = await link.boundingBox();
     await page.waitForLoadState('networkidle');
-    expect(await lists.boundingBox()).toEqual(before);
-    await expect(page.locator(place).getByRole('link', { name: 'Products I usually purchase' })).toBeVisible();
+    expect(await link.boundingBox()).toEqual(before);
+    if (name === 'My shopping lists')
+      await expect(page.locator(place).getByRole('link', { name: 'Products I usually purchase' })).toBeVisible();
   }
 });
 

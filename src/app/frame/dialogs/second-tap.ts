@@ -17,12 +17,12 @@ export function stopSecondTap(): void {
 const check = (event: PointerEvent) => {
   // Keys click too, with 0.
   if (!event.detail) return;
-  // What a tap has opened isn't closed by the second of a double tap.
-  isStopping = goesOn(event) && (isStopping || !!(event.target as Element).closest('button[aria-expanded]'));
+  isStopping &&= goesOn(event);
   last = event;
-  if (!isStopping) return;
-  event.preventDefault();
-  event.stopPropagation();
+  if (isStopping) {
+    event.preventDefault();
+    event.stopPropagation();
+  } else if ((event.target as Element).closest('button[aria-expanded]')) stopSecondTap();
 };
 
 /** Browsers count the clicks of a mouse, but of a finger's taps three at most, or none. */
