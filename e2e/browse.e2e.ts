@@ -50,9 +50,10 @@ test.describe('categories', () => {
 test('a list comes page by page, each product once, and is there again after "back"', async ({ page }) => {
   const asked = requests(page, categoryList);
   await page.goto('/categories/100/products');
-  const seen = new Set<string | null>();
+  const seen = new Set<string>();
   await expect(async () => {
-    for (const link of await page.locator('[id^=product_line_]').all()) seen.add(await link.getAttribute('id'));
+    const shown = await page.locator('[id^=product_line_]').evaluateAll(links => links.map(({ id }) => id));
+    for (const id of shown) seen.add(id);
     // Anew from the top at the end: on a busy machine some may have been passed before they were drawn.
     await page.locator('#main').evaluate(main => {
       const { scrollTop } = main;
