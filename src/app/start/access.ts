@@ -35,6 +35,10 @@ type Ask = (opening: Opening) => Promise<Opening | void>;
 const dataOf = (state: StateDeclaration): StateData => (state.data as StateData | undefined) ?? {};
 const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
+/** Another screen is to open. Home, where it stands in for a refused one, asks nothing in its place. */
+const isOwnWish = (transition: Transition): boolean =>
+  !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
+
 /** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
 @Injectable({ providedIn: 'root' })
 export class Access {
@@ -51,23 +55,31 @@ export class Access {
   private readonly verification = inject(UserVerificationDialog);
 
   constructor() {
-    this.router.transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
+    const { transitionService } = this.router;
+    // Before the screen's code is fetched.
+    transitionService.onStart({}, transition => this.turn(transition), { priority: 1002 });
+    transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
       // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
       if (this.session.isReloading || !FOR_SHOPPERS.includes(accessOf(current))) return;
       const opening: Opening = [current.name!, { ...params }];
-      void this.lead(opening, this.askLogin);
+      void this.destination.after(opening, async () => {
+        await this.settled();
+        return this.askLogin(opening);
+      });
     });
   }
 
+  private turn(transition: Transition): void {
+    if (!isOwnWish(transition)) return;
+    this.destination.turnTo([transition.to().name!, transition.params()]);
+  }
+
   private check(transition: Transition, isKnown = false): HookResult {
-    if (transition.dynamic()) return;
+    if (!isOwnWish(transition)) return;
     const [target, login] = [transition.to(), this.session.getUserLoginData()];
-    // Home stands in for a refused screen, and asks nothing in its place.
-    if ((transition.redirectedFrom()?.to() ?? target) !== target) return;
     const opening: Opening = [target.name!, transition.params()];
-    this.destination.turnTo(opening);
     const lead = (ask: Ask) => () => this.lead(opening, ask);
     const access = accessOf(target);
     if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
@@ -130,17 +142,19 @@ export class Access {
     document.addEventListener('click', press, { capture: true });
   }
 
-  /**
-   * Asks, once the opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to
-   * show, unless the shopper has turned to another one by then.
-   */
+  /** Asks, unless the shopper has turned to another screen by then. */
   private lead(opening: Opening, ask: Ask): Promise<void> {
     return this.destination.after(opening, async isWanted => {
-      await this.design.waitForInitDialog();
-      await this.session.signingOn;
-      await wait(200);
+      await this.settled();
       if (isWanted()) return ask.call(this, opening);
     });
+  }
+
+  /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
+  private async settled(): Promise<void> {
+    await this.design.waitForInitDialog();
+    await this.session.signingOn;
+    await wait(200);
   }
 
   private async askLogin(opening: Opening): Promise<Opening | void> {
