@@ -25,6 +25,7 @@ it.each([
   ['a code that looks like an id', { id: '007' }, { id: '007' }],
   ['an id that a number can’t hold', { id: '12345678901234567' }, { id: '12345678901234567' }],
   ['a sum', { totalAmount: '-6.980', balance: '0.00' }, { totalAmount: -6.98, balance: 0 }],
+  ['a payment', { paymentsNumber: '3', authNum: 71 }, { paymentsNumber: 3, authNum: '71' }],
   ['what is no number', { status: 'captcha_required' }, { status: 'captcha_required' }],
   ['null', { city: null, areas: [1, null] }, { areas: [1, undefined] }],
   ['a day', { endDate: '2026-12-31' }, { endDate: NIGHT }],

@@ -8,7 +8,7 @@ const TEXT =
 
 /** or a number: an id, an amount, a sum. Some lists of ids are called after what they name. */
 const NUMBER =
-  /(^u?i|I)ds?$|^(type|itemsCount|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
+  /(^u?i|I)ds?$|^(type|itemsCount|paymentsNumber|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
 
 /**
  * The lists of records, which may be left out when they are empty: behind the field that holds the record, with "[]" when
