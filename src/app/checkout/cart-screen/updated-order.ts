@@ -31,7 +31,9 @@ import type { OrderSummary } from './order-summary';
             @if (line.value || line.withoutValue) {
               <div [class.total]="line.isTotal">
                 <dt>{{ line.text | translate | creditCardName }}{{ ':' | translate }}</dt>
-                <dd>{{ line.isMoney ? (line.value | currency) : line.value }}</dd>
+                <dd>
+                  <bdi>{{ line.isMoney ? (line.value | currency) : line.value }}</bdi>
+                </dd>
               </div>
             }
           }
