@@ -136,6 +136,24 @@ test.describe('where the maps service checks addresses', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
+  test('who took a suggestion gets no other list over the next fields, however late the map says more', async ({
+    page,
+    demo,
+  }) => {
+    demo.delay('google-maps/address', 1000);
+    await page.goto('/cart/checkout/delivery/address');
+    const address = field(page, 'Address');
+    await address.fill('dizengoff st 5');
+    await page.getByRole('option', { name: /Dizengoff St 5/ }).tap();
+    await expect(address).toHaveValue('Dizengoff St 5');
+    await page.waitForTimeout(800);
+    const offer = page.getByRole('button', { name: /Choose your location on the map/ });
+    await expect(offer).toBeHidden();
+    await address.press('End');
+    await address.press('Backspace');
+    await expect(offer).toBeVisible();
+  });
+
   test('an address is kept in the account with all that the maps service says of it, however late', async ({
     page,
     demo,

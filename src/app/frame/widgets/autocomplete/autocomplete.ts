@@ -132,7 +132,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   }
 
   ngOnChanges({ qvModel, qvOptionModel, qvRequireMatch }: SimpleChanges<QvAutocomplete<T, F>>): void {
-    if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) this.request();
+    if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) {
+      const isPut = this.postChooseOptionClick;
+      this.request();
+      // What a form makes of the chosen row isn't typed, and opens no list over the next fields.
+      this.postChooseOptionClick = isPut;
+    }
     // Later, because the screen is being checked now and what follows writes to it.
     if (qvOptionModel && this.qvOptionModel && this.qvOptionModel !== this.chosen) {
       queueMicrotask(() => this.setChosen(this.optionOf(this.qvOptionModel!)));
@@ -165,6 +170,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     field.setAttribute('aria-expanded', 'false');
     const { signal } = this.joined;
     field.addEventListener('keydown', event => this.onKey(event), { signal, capture: true });
+    // Before the text changes.
+    field.addEventListener('input', () => (this.postChooseOptionClick = false), { signal, capture: true });
     field.addEventListener('focus', () => this.onFocus(), { signal });
     field.addEventListener('blur', () => this.update(), { signal });
     if (field === document.activeElement) this.onFocus();
