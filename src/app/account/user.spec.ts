@@ -79,6 +79,7 @@ describe("the shopper's record", () => {
 
   it('brings the card of the first club, the credit and a missing area along', async () => {
     const { config, logIn, request } = account;
+    config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
     request.mockResolvedValueOnce({
       loyaltyClubs: [{ loyaltyCardId: '88' }],
@@ -91,6 +92,15 @@ describe("the shopper's record", () => {
     expect(session.getUserLoginData()?.loyaltyClubCardId).toBe('88');
     expect(user.creditCustomerRemainingSum).toBe(12);
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
+  });
+
+  it('brings no area along to which another branch delivers', async () => {
+    const { config, logIn, request } = account;
+    config['branch'] = { id: 1, areas: [{ id: 101 }] };
+    await logIn();
+    request.mockResolvedValueOnce({ areaId: 201, areaName: 'Haifa' });
+    await user.getUserSettings();
+    expect(config).not.toMatchObject({ branchAreaId: 201 });
   });
 
   it('asks for consent where the retailer insists, in one dialog however often it is read', async () => {

@@ -171,7 +171,10 @@ export class User {
       loyaltyClubCardId: record.loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId,
     });
     if (!record.policyApprovalTime) this.consent.ask(record.id!, POLICY_ENFORCEMENT_MODES.FORCE);
-    if (!this.chosen.branchAreaId || !this.chosen.branchAreaName) {
+    const { branch } = this.chosen;
+    // Another branch may deliver there.
+    const isElsewhere = !!areaId && !!branch && !branch.areas?.some(({ id }) => id === areaId);
+    if (!isElsewhere && (!this.chosen.branchAreaId || !this.chosen.branchAreaName)) {
       this.chosen.branchAreaId = areaId ?? undefined;
       this.chosen.branchAreaName = areaName ?? undefined;
       if (areaId) this.chosen.setLocalStorageItem(AREA_KEY, areaId);
