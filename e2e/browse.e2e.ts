@@ -10,43 +10,6 @@ async function openFilters(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Filters' }).click();
 }
 
-test.describe('categories', () => {
-  test('open and close with taps and with "back"', async ({ page }) => {
-    await page.goto('/categories');
-    await page.getByRole('button', { name: 'Fruit & Vegetables' }).click();
-    await page.getByRole('button', { name: 'Vegetables', exact: true }).click();
-    expect(new URL(page.url()).search).toBe('?level1=100&level2=120');
-    await expect(page.locator('#cat_120')).toBeVisible();
-    await page.goBack();
-    await expect(page.locator('#cat_120')).toBeHidden();
-    await page.goBack();
-    await expect(page.locator('#sub_categories')).toHaveCount(0);
-    await page.goForward();
-    await page.getByRole('button', { name: 'Fruit', exact: true }).click();
-    await page.getByRole('button', { name: 'Citrus' }).click();
-    await expect(page.getByRole('heading', { name: 'Citrus' })).toBeVisible();
-    await expect(page).toHaveTitle(/^Citrus/);
-    expect(new URL(page.url()).search).toBe('');
-    await expect(tiles(page).first()).toBeVisible();
-  });
-
-  test('try again after a failure', async ({ page, demo }) => {
-    demo.fail('/tree', 500);
-    await page.goto('/categories');
-    await expect(page.getByRole('alert')).toBeVisible();
-    // Others have asked, too, and "Retry" would get their failure.
-    await page.waitForLoadState('networkidle');
-    demo.fail('/tree', 200);
-    await page.getByRole('button', { name: 'Retry' }).click();
-    await expect(page.getByRole('button', { name: 'Bakery' })).toBeVisible();
-  });
-
-  test('that are not there lead home', async ({ page }) => {
-    await page.goto('/categories/99999/products');
-    await expect(page).toHaveURL('/');
-  });
-});
-
 test('a list comes page by page, each product once, and is there again after "back"', async ({ page }) => {
   const asked = requests(page, categoryList);
   await page.goto('/categories/100/products');
@@ -89,6 +52,19 @@ test('"back" from another search leads to the same place among the results', asy
   await page.goBack();
   await expect(page.getByRole('button', { name: 'Filters' })).toBeVisible();
   await expect(main).toHaveJSProperty('scrollTop', top);
+});
+
+test('a reload leaves the shopper where they were in the list, and a link leads to its top', async ({ page }) => {
+  await page.goto('/categories/100/products');
+  await expect(tiles(page).first()).toBeVisible();
+  const main = page.locator('#main');
+  const top = await main.evaluate(main => (main.scrollTop = 900));
+  await page.reload();
+  await expect(tiles(page).first()).toBeVisible();
+  await expect(main).toHaveJSProperty('scrollTop', top);
+  await page.goto('/specials');
+  await expect(page.locator('qv-special-tile').first()).toBeVisible();
+  await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
 test('filters and the order go into the request and the address, and survive a reload', async ({ page, demo }) => {
@@ -173,14 +149,6 @@ test('"back" closes the filters, then leaves the list', async ({ page }) => {
   await expect(page).toHaveURL(/\/categories\?level1/);
 });
 
-test('a link to a department without a choice of aisles leads to its products, and "back" away', async ({ page }) => {
-  await page.goto('/');
-  await follow(page, '/categories?level1=1100');
-  await expect(page).toHaveURL(/\/categories\/1110\/products$/);
-  await page.goBack();
-  await expect(page).toHaveURL(/\/$/);
-});
-
 test('a menu keeps its families together, under their headings', async ({ page }) => {
   const asked = requests(page, categoryList);
   await page.goto('/categories/1300/products');
@@ -209,6 +177,18 @@ test('an answer to older filters never shows', async ({ page, demo }) => {
   }
   expect([...shown]).toContain('Lemons');
   expect([...shown]).not.toContain('Strawberries');
+});
+
+test('"back" out of the filters leaves the search in its field', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/search/milk');
+  await openFilters(page);
+  await page.getByRole('dialog').waitFor();
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  // So long the field keeps what the next screen doesn't need.
+  await page.waitForTimeout(200);
+  await expect(page.locator('app-header input')).toHaveValue('milk');
 });
 
 test('an empty list offers to clear its filters; a failed one to try again', async ({ page, demo }) => {

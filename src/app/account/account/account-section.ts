@@ -1,6 +1,7 @@
 import { CdkAccordionItem } from '@angular/cdk/accordion';
-import { Component, Injector, afterNextRender, inject, input } from '@angular/core';
+import { Component, Injector, inject, input } from '@angular/core';
 import { QvIcon } from '../../frame/icons/icon';
+import { stayInPlace } from '../../frame/widgets/stay-in-place';
 
 /** A part of the account: its heading opens it and closes the one that was open. What is typed in it stays. */
 @Component({
@@ -29,12 +30,9 @@ export class AccountSection {
   protected readonly item = inject(CdkAccordionItem);
   readonly heading = input.required<string>();
 
-  /** The section above may close with that: the heading stays where it was pressed. */
+  /** The section above may close with that. */
   protected toggle(button: HTMLElement): void {
-    const top = () => button.getBoundingClientRect().top;
-    const before = top();
-    this.item.toggle();
-    afterNextRender(() => (button.closest('#main')!.scrollTop += top() - before), { injector: this.injector });
+    void stayInPlace(button, () => this.item.toggle(), this.injector);
   }
 
   open(): void {

@@ -5,11 +5,13 @@ import { EVENTS } from '../../analytics/enums';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { task } from '../../frame/task';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
+import { stayInPlace } from '../../frame/widgets/stay-in-place';
 import type { Category } from './category';
 import { Tree } from './tree';
 
@@ -88,11 +90,14 @@ export class CategoriesCtrl implements DoCheck {
     }
   }
 
-  protected toggleAisle(aisle: Category): void {
+  protected toggleAisle(aisle: Category, button: HTMLElement): void {
     this.tell(aisle);
     const [shelf, ...others] = aisle.subCategories ?? [];
     if (!others.length) this.openProducts(shelf ?? aisle);
-    else void this.open(this.department!.id, aisle === this.aisle ? null : aisle.id);
+    else {
+      const level2 = aisle === this.aisle ? null : aisle.id;
+      quietly(stayInPlace(button, () => this.open(this.department!.id, level2), this.injector));
+    }
   }
 
   protected openShelf(shelf: Category): void {

@@ -1,0 +1,55 @@
+import { expect, follow, test } from './shop.ts';
+
+test('categories open and close with taps and with "back"', async ({ page }) => {
+  await page.goto('/categories');
+  await page.getByRole('button', { name: 'Fruit & Vegetables' }).click();
+  await page.getByRole('button', { name: 'Vegetables', exact: true }).click();
+  expect(new URL(page.url()).search).toBe('?level1=100&level2=120');
+  await expect(page.locator('#cat_120')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('#cat_120')).toBeHidden();
+  await page.goBack();
+  await expect(page.locator('#sub_categories')).toHaveCount(0);
+  await page.goForward();
+  await page.getByRole('button', { name: 'Fruit', exact: true }).click();
+  await page.getByRole('button', { name: 'Citrus' }).click();
+  await expect(page.getByRole('heading', { name: 'Citrus' })).toBeVisible();
+  await expect(page).toHaveTitle(/^Citrus/);
+  expect(new URL(page.url()).search).toBe('');
+  await expect(page.locator('product-list qv-product-tile').first()).toBeVisible();
+});
+
+test('a category opens where it was pressed, though another above it closes', async ({ page }) => {
+  await page.setViewportSize({ width: 640, height: 360 });
+  await page.goto('/categories?level1=100&level2=110');
+  const aisle = page.getByRole('button', { name: 'Vegetables', exact: true });
+  await aisle.scrollIntoViewIfNeeded();
+  const { y } = (await aisle.boundingBox())!;
+  await aisle.click();
+  await expect(page.locator('#cat_110')).toBeHidden();
+  await expect.poll(async () => Math.round((await aisle.boundingBox())!.y - y)).toBe(0);
+});
+
+test('categories are tried again after a failure', async ({ page, demo }) => {
+  demo.fail('/tree', 500);
+  await page.goto('/categories');
+  await expect(page.getByRole('alert')).toBeVisible();
+  // Others have asked, too, and "Retry" would get their failure.
+  await page.waitForLoadState('networkidle');
+  demo.fail('/tree', 200);
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(page.getByRole('button', { name: 'Bakery' })).toBeVisible();
+});
+
+test('a category that isn’t there leads home', async ({ page }) => {
+  await page.goto('/categories/99999/products');
+  await expect(page).toHaveURL('/');
+});
+
+test('a link to a department without a choice of aisles leads to its products, and "back" away', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/categories?level1=1100');
+  await expect(page).toHaveURL(/\/categories\/1110\/products$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/$/);
+});
