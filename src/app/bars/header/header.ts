@@ -153,8 +153,10 @@ export class AppHeader {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;
-    // Whoever has begun to type meanwhile is about to search anew.
-    const forget = () => this.searchQuery === searchQuery && (this.searchQuery = '');
+    const forget = () => {
+      // An open dialog may have refused the step; and whoever has begun to type meanwhile is about to search anew.
+      if (transition.success !== false && this.searchQuery === searchQuery) this.searchQuery = '';
+    };
     if (to.name !== SEARCH) setTimeout(forget, 100);
     else if (from.name !== SEARCH)
       this.left = from.name ? { name: from.name, params: transition.params('from') } : undefined;
