@@ -1,14 +1,18 @@
 import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { stopSecondTap } from '../dialogs/second-tap';
+import { tryParseJson } from '../json';
 import { scrollBack } from '../scroll-back';
 import { Address } from './address';
+import { withoutSecrets } from './without-secrets';
 
 interface Place {
   top: number;
   kept?: Map<unknown, unknown>;
 }
 
+/** Of the tab: where the page was when it was last seen. */
+const LAST_KEY = 'lastPlace';
 /** So many steps away, a screen gets its list anew. */
 const KEPT_WITHIN = 10;
 /** By then a screen has put the focus where it wants it. */
@@ -24,9 +28,15 @@ export class Places {
   private current?: Place;
   private timer?: ReturnType<typeof setTimeout>;
   private readonly keepers = new Map<unknown, () => unknown>();
+  /** The address of the screen that shows. */
+  private href?: string;
 
   constructor() {
     const transitions = inject(TransitionService);
+    document.addEventListener('visibilitychange', () => {
+      const last = { href: this.href, top: main()?.scrollTop };
+      if (document.hidden) sessionStorage.setItem(LAST_KEY, JSON.stringify(last));
+    });
     transitions.onStart({}, transition => this.leave(transition));
     // Before the new screen is made: to scroll afterwards would lay it out once more, and undo where it puts itself.
     transitions.onSuccess({}, transition => this.arrive(transition), { priority: 10 });
@@ -56,7 +66,9 @@ export class Places {
   }
 
   private arrive(transition: Transition): void {
-    if (transition.dynamic() || !transition.from().name) return;
+    this.href = withoutSecrets(location.href);
+    if (!transition.from().name) return this.comeBack();
+    if (transition.dynamic()) return;
     // The second of two quick taps isn't meant for a screen that has only just come.
     stopSecondTap();
     this.scroll(this.current?.top ?? 0);
@@ -68,6 +80,13 @@ export class Places {
     };
     clearTimeout(this.timer);
     this.timer = this.zone.runOutsideAngular(() => setTimeout(settle, SETTLED_MS));
+  }
+
+  /** The shopper has loaded the page anew, or a phone has that it had done away with. */
+  private comeBack(): void {
+    const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    const last = tryParseJson<{ href?: string; top?: number }>(sessionStorage.getItem(LAST_KEY), {});
+    if (start?.type !== 'navigate' && last.top && last.href === this.href) this.scroll(last.top);
   }
 
   private scroll(top: number): void {
