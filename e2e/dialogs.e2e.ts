@@ -131,7 +131,7 @@ test('"back" under an alert closes the alert and keeps the screen', async ({ pag
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('a phone’s "back" closes a dialog on the page that opened the shop', async ({ page }) => {
+test('a phone’s "back" closes a dialog, and the search, on the page that opened the shop', async ({ page }) => {
   // The phone asks the latest watcher to close.
   await page.addInitScript(() => {
     const Watcher = (window as unknown as { CloseWatcher: new () => EventTarget }).CloseWatcher;
@@ -145,9 +145,17 @@ test('a phone’s "back" closes a dialog on the page that opened the shop', asyn
   });
   await page.goto('/?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
-  await page.evaluate(() => (window as unknown as { latest: { requestClose(): void } }).latest.requestClose());
+  const back = () =>
+    page.evaluate(() => (window as unknown as { latest: { requestClose(): void } }).latest.requestClose());
+  await back();
   await expect(dialog(page)).toHaveCount(0);
   await expect.poll(() => query(page)).toBe('');
+
+  await page.locator('#search input').click();
+  const suggestions = page.locator('#qv_search_autocomplete');
+  await expect(suggestions).toBeVisible();
+  await back();
+  await expect(suggestions).toBeHidden();
 });
 
 test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {

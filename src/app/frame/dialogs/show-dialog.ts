@@ -1,6 +1,7 @@
 import { Dialog } from '@angular/cdk/dialog';
 import { OVERLAY_DEFAULT_CONFIG } from '@angular/cdk/overlay';
 import { InjectionToken, Injector, Type, inject } from '@angular/core';
+import { onCloseRequest } from '../close-request';
 import { DialogContainer } from './container/container';
 import { OpenDialog } from './open-dialog';
 import { stopSecondTap } from './second-tap';
@@ -54,16 +55,14 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     ref.overlayRef.backdropElement!.addEventListener('mousedown', () => (isTyping = hasText(document.activeElement)));
     ref.backdropClick.subscribe(() => isTyping || cancel());
   }
-  const { CloseWatcher } = window as { CloseWatcher?: new () => CloseRequests };
-  let requests: CloseRequests | undefined;
+  let stopListening: (() => void) | undefined;
   if (options.escapeToClose ?? true) {
     ref.keydownEvents.subscribe(event => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;
       event.preventDefault();
       cancel();
     });
-    requests = CloseWatcher && new CloseWatcher();
-    requests?.addEventListener('close', cancel);
+    stopListening = onCloseRequest(cancel);
   }
   return {
     closed: new Promise(resolve =>
@@ -74,7 +73,7 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     ),
     close: () => {
       stopSecondTap();
-      requests?.destroy();
+      stopListening?.();
       disarm(ref.overlayRef.overlayElement);
       ref.addPanelClass('dialog-leaving');
       ref.overlayRef.detachBackdrop();
@@ -105,11 +104,6 @@ function disarm(dialog: HTMLElement): void {
     event.stopPropagation();
   };
   for (const type of ['click', 'submit']) dialog.addEventListener(type, stop, { capture: true });
-}
-
-/** A phone's "back" where the browser reports it: without that it would leave a shop that has just been opened. */
-interface CloseRequests extends EventTarget {
-  destroy(): void;
 }
 
 /** As long as the animation in container.scss. */

@@ -17,6 +17,7 @@ import { Session } from '../../../account/session';
 import { Cart } from '../../../cart/cart';
 import type { Named, Product } from '../../../product/product';
 import { Api } from '../../../frame/api/api';
+import { onCloseRequest } from '../../../frame/close-request';
 import { Config } from '../../../frame/config/config';
 import type { ByLanguage } from '../../../frame/config/settings';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -112,6 +113,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private isBelowDialog = false;
   /** The shopper chose something and hasn't come back to the field since. */
   private isChosen = false;
+  private stopListening?: () => void;
   private asked = 0;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -129,6 +131,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       ended.abort();
       clearTimeout(this.timer);
       this.asked = NaN;
+      this.stopListening?.();
       this.root.isSearchAutocompleteShown = false;
     });
     field.addEventListener('focus', () => this.focus(), ended);
@@ -156,6 +159,11 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   ngDoCheck(): void {
     this.field().setAttribute('aria-expanded', String(this.shown));
+    if (this.shown) this.stopListening ??= onCloseRequest(() => this.leave());
+    else {
+      this.stopListening?.();
+      this.stopListening = undefined;
+    }
     // The step that takes a dialog out of the address, when it has closed above the panel, isn't the panel's.
     this.root.isSearchAutocompleteShown = this.shown && !this.design.isCurrentUrlADialog;
   }
