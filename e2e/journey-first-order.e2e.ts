@@ -53,7 +53,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   const cvv = page.getByLabel('CVV', { exact: true });
   await expect(cvv).toBeFocused();
   await type(cvv, '987');
-  await next(page).click();
+  await cvv.press('Enter');
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('Noa, thank you for shopping at')).toBeVisible();
   const order = demo.state.orders.at(-1)!;

@@ -59,12 +59,20 @@ export class StepFrame {
   readonly isBusy = input(false);
   isWorking = false;
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
+  private readonly onward = viewChild<ElementRef<HTMLElement>>('onward');
 
   constructor() {
     effect(() => {
       // The name has yet to be written to the element.
       if (this.step()) setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
+  }
+
+  /** From a field without a form whose key says "go", as from the last one of a form. */
+  protected leadOn(field: EventTarget | null): void {
+    if (field instanceof HTMLInputElement && field.enterKeyHint === 'go' && !field.form) {
+      this.onward()?.nativeElement.click();
+    }
   }
 
   protected async press(): Promise<void> {
