@@ -14,17 +14,35 @@ const NUMBER =
  * The lists of records, which may be left out when they are empty: behind the field that holds the record, with "[]" when
  * that is a list of them, or behind the last word of the address that answers it.
  */
-const LISTS = new Map<string, string[]>();
-for (const entry of `
-  address.results address_components[].types addressComponents[].types areas.areas cart.lines cities.cities
-  configuration.branches coupons.coupons coupons.tags coupons.categories customer.tickets groups[].ingredients
-  groups[].steps groups.permanentViewFilterGroups home-page-components.components localDelivery[].times
-  permanentViewFilterGroups[].productTags product-tags.productTags productProperties[].values products.products
-  recipes.groups results[].address_components retailers.branches shopLists.items shopLists.shopLists smart-list.items
-  specials.specials streets.streets suggest.options tickets[].comments tree.categories`.match(/\S+/g)!) {
-  const [holder, list] = entry.split('.');
-  LISTS.set(holder, [...(LISTS.get(holder) ?? []), list]);
-}
+const LISTS: Partial<Record<string, string[]>> = {
+  'address_components[]': ['types'],
+  'addressComponents[]': ['types'],
+  'groups[]': ['ingredients', 'steps'],
+  'localDelivery[]': ['times'],
+  'permanentViewFilterGroups[]': ['productTags'],
+  'productProperties[]': ['values'],
+  'results[]': ['address_components'],
+  'tickets[]': ['comments'],
+  address: ['results'],
+  areas: ['areas'],
+  cart: ['lines'],
+  cities: ['cities'],
+  configuration: ['branches'],
+  coupons: ['coupons', 'tags', 'categories'],
+  customer: ['tickets'],
+  groups: ['permanentViewFilterGroups'],
+  'home-page-components': ['components'],
+  'product-tags': ['productTags'],
+  products: ['products'],
+  recipes: ['groups'],
+  retailers: ['branches'],
+  shopLists: ['shopLists', 'items'],
+  'smart-list': ['items'],
+  specials: ['specials'],
+  streets: ['streets'],
+  suggest: ['options'],
+  tree: ['categories'],
+};
 
 /** By the names that have come so far. */
 const forms = new Map<string, (value: unknown) => unknown>();
@@ -62,7 +80,7 @@ function formed(value: unknown, name: string, isInList = false): unknown {
     // Deleted fields would make a slow record of each product.
     if (field !== record[key]) record[key] = field;
   }
-  for (const list of LISTS.get(isInList ? `${name}[]` : name) ?? []) record[list] ??= [];
+  for (const list of LISTS[isInList ? `${name}[]` : name] ?? []) record[list] ??= [];
   return record;
 }
 
