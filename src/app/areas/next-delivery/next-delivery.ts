@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, ElementRef, NgZone, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, Injector, NgZone, afterNextRender, inject } from '@angular/core';
 import { ChosenArea, storedAreaId } from '../chosen-area';
 import { UpcomingDelivery } from '../upcoming-delivery';
 import { Session } from '../../account/session';
@@ -50,7 +50,9 @@ export class NextDeliveryWidget {
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
   private readonly mDesign = inject(MDesign);
   private readonly noSlots = inject(DeliveryNoSlots);
   private readonly session = inject(Session);
@@ -72,8 +74,7 @@ export class NextDeliveryWidget {
   protected disclaimerColor: { backgroundColor?: string; textColor?: string } = {};
 
   constructor() {
-    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const { destroyRef, zone } = this;
+    const { destroyRef, element, zone } = this;
     this.events.on('config.branchAreaId.set', () => void this.load(), destroyRef);
     this.events.on('login', () => void this.load(), destroyRef);
     const closeOutside = ({ type, target }: Event) => {
@@ -133,7 +134,12 @@ export class NextDeliveryWidget {
   }
 
   protected toggleMoreDetails(): void {
-    if (this.next) this.showMoreDetails = !this.showMoreDetails;
+    if (!this.next) return;
+    this.showMoreDetails = !this.showMoreDetails;
+    const more = () => this.element.querySelector('.more');
+    afterNextRender(() => more()?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), {
+      injector: this.injector,
+    });
   }
 
   protected setCurrentMoreSlots(areasSlots: Record<number, AreaSlots> | undefined, type: string): void {
