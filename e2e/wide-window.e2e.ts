@@ -70,6 +70,23 @@ test('the button that leads on stays in a low window, whatever is ordered and ho
   await expect(next(page)).toBeInViewport({ ratio: 1 });
 });
 
+test('in a low window, too, who is led to a mistake in a dialog’s form can read it', async ({ page }) => {
+  await page.setViewportSize({ width: 853, height: 533 });
+  await page.goto('/?loginOrRegister=1');
+  const login = page.getByRole('dialog', { name: 'Log in or sign up' });
+  await login.getByRole('tab', { name: 'Sign up' }).click();
+  const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef1' };
+  for (const [name, text] of Object.entries({ ...form, confirmPassword: 'abcdef1' })) {
+    await login.locator(`[name=${name}]`).fill(text);
+  }
+  // The last one above the dialog's edge.
+  const accepted = login.getByLabel('I agree to the');
+  await accepted.evaluate(field => field.scrollIntoView({ block: 'end' }));
+  await login.locator('[name=confirmPassword]').press('Enter');
+  await expect(accepted).toBeFocused();
+  await expect(login.getByText('Please confirm that you accept the terms')).toBeInViewport({ ratio: 1 });
+});
+
 test('the button that checks an area stays under a mouse that presses it', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('button', { name: 'Side menu' }).click();
