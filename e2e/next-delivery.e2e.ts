@@ -19,6 +19,11 @@ test('the strip names the next delivery and shows the slots of the coming days',
   await expect(strip.locator('dt').first()).toContainText('Sun');
   await strip.getByRole('button', { name: 'Pickup times' }).click();
   await expect(strip.locator('h3').first()).toHaveText('Dizengoff store, service desk');
+  await page.keyboard.press('Escape');
+  await expect(head).toHaveAttribute('aria-expanded', 'false');
+  await expect(head).toBeFocused();
+  await head.press('Enter');
+  await expect(head).toHaveAttribute('aria-expanded', 'true');
   await page.getByRole('heading', { level: 1 }).click({ force: true });
   await expect(head).toHaveAttribute('aria-expanded', 'false');
 });

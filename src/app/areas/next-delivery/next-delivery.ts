@@ -42,7 +42,7 @@ let hasToldNoDeliveriesToday = false;
   imports: [NgTemplateOutlet, QvIcon, TranslatePipe, WrittenPipe],
   templateUrl: './next-delivery.html',
   styleUrl: './next-delivery.scss',
-  host: { '[hidden]': 'isEmpty' },
+  host: { '[hidden]': 'isEmpty', '(document:keydown.escape)': 'close()' },
 })
 export class NextDeliveryWidget {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -140,6 +140,13 @@ export class NextDeliveryWidget {
     afterNextRender(() => more()?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), {
       injector: this.injector,
     });
+  }
+
+  protected close(): void {
+    if (!this.showMoreDetails) return;
+    this.showMoreDetails = false;
+    const head = this.element.querySelector<HTMLElement>('.head');
+    if (this.element.contains(document.activeElement)) head?.focus({ preventScroll: true });
   }
 
   protected setCurrentMoreSlots(areasSlots: Record<number, AreaSlots> | undefined, type: string): void {
