@@ -62,6 +62,22 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page).toHaveURL('/');
 });
 
+test('“Back” from a placed order leads home, however late the cart comes', async ({ page, demo }) => {
+  await toPayment(page, demo);
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  await next(page).click();
+  await place(page).click();
+  const number = page.locator('checkout-finish .number');
+  await expect(number).toBeVisible();
+  demo.delay('/carts', 3000);
+  await page.reload();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.goBack();
+  await expect(number).toBeVisible();
+  await expect(page).toHaveURL('/');
+  await expect(number).toBeHidden();
+});
+
 test('the cart shows after an order what another device has put into the next one', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();

@@ -26,8 +26,8 @@ const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
   PAGE_ACCESS.NOT_ORGANIZATION_MEMBER,
 ];
 
-/** So long "back" may wait for the check of the screen that it leads to. */
-const BACK_WITHIN_MS = 500;
+/** So long "back" may wait for the check of the screen that it leads to. The cart may still have to be read for that. */
+const BACK_WITHIN_MS = 10_000;
 
 /** Answers what opens then. */
 type Ask = (opening: Opening) => Promise<Opening | void>;
