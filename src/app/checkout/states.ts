@@ -1,5 +1,5 @@
 import { Injector, inject, runInInjectionContext } from '@angular/core';
-import { Ng2StateDeclaration } from '@uirouter/angular';
+import { Ng2StateDeclaration, UIRouterGlobals } from '@uirouter/angular';
 import { User } from '../account/user';
 import { insist } from '../frame/later';
 import { quietly } from '../frame/quietly';
@@ -49,7 +49,12 @@ export const states: Ng2StateDeclaration[] = [
     view: 'checkoutView',
     data: { validation: mayStartCheckout },
     resolve: {
-      resetUserData: () => quietly(inject(User).getUserSettings(true)),
+      resetUserData: () => {
+        const user = inject(User);
+        // The first screen of a page has just waited for it.
+        const isFresh = !inject(UIRouterGlobals).current.name && !!user.settings.id;
+        return quietly(user.getUserSettings(!isFresh));
+      },
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
         const { firstBranchArea } = await insist(() => import('./process/first-branch-area'));
