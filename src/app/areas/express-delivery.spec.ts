@@ -11,6 +11,41 @@ import { ExpressDelivery, openExpress } from './express-delivery';
 const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
 const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: true, times, ...more }) as SlotDay;
 
+/** The shopper's way is the days; the cart has so many lines, of which some don't fit. */
+function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: number; answer?: object } = {}) {
+  localStorage.setItem('zentaroModeToggle', '1');
+  const setBranchArea = vi.fn();
+  const dialog = vi.fn(() => Promise.resolve(answer));
+  const settings = {
+    mobileExpressDelivery: '{"isActive":true}',
+    productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}',
+  };
+  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
+  TestBed.configureTestingModule({
+    providers: [
+      {
+        provide: Cart,
+        useValue: {
+          getNonExpressDeliveryLines: () => Array(wrong),
+          getOverQuantityLines: () => [],
+          total: { lines },
+        },
+      },
+      ...[ChosenArea, Config].map(provide => ({
+        provide,
+        useValue: {
+          retailer: { settings },
+          branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
+          setBranchArea,
+          setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
+        },
+      })),
+      { provide: MDesign, useValue: { dialog } },
+    ],
+  });
+  return { dialog, express: TestBed.inject(ExpressDelivery), setBranchArea };
+}
+
 describe('express delivery before the days', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
   it.each([
@@ -52,39 +87,25 @@ describe('express delivery before the days', () => {
       chosen: true,
     },
   ])('becomes the way to deliver when the cart $name: $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
-    localStorage.setItem('zentaroModeToggle', '1');
-    const setBranchArea = vi.fn();
-    const dialog = vi.fn(() => Promise.resolve(answer));
-    const settings = {
-      mobileExpressDelivery: '{"isActive":true}',
-      productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}',
-    };
-    useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
-    TestBed.configureTestingModule({
-      providers: [
-        {
-          provide: Cart,
-          useValue: {
-            getNonExpressDeliveryLines: () => Array(wrong),
-            getOverQuantityLines: () => [],
-            total: { lines },
-          },
-        },
-        ...[ChosenArea, Config].map(provide => ({
-          provide,
-          useValue: {
-            retailer: { settings },
-            branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
-            setBranchArea,
-            setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
-          },
-        })),
-        { provide: MDesign, useValue: { dialog } },
-      ],
-    });
-    expect(await TestBed.inject(ExpressDelivery).choose()).toBe(chosen);
+    const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
+    expect(await express.choose()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);
     expect(localStorage.getItem('zentaroModeToggle')).toBe(chosen ? '2' : '1');
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
+  });
+
+  it('leaves the shopper in the area whose day is taken in its place, though another was found at the start', async () => {
+    vi.useFakeTimers({ now, toFake: ['Date'] });
+    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
+    const { express, setBranchArea } = create();
+    const offer = express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;
+    await offer.choose();
+    offer.leave();
+    expect(setBranchArea.mock.calls).toEqual([
+      [9, 'Fast', true],
+      [7, 'Here', true],
+    ]);
+    expect(localStorage.getItem('zentaroModeToggle')).toBe('1');
+    vi.useRealTimers();
   });
 });

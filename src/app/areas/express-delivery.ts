@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from './chosen-area';
 import { isCurrent } from './current-slot';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
@@ -7,6 +8,7 @@ import { productLimit } from './product-limit';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
+import type { Area } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
@@ -48,12 +50,13 @@ export function openExpress(days: readonly Day[], now = Date.now()): { day: Day;
 @Injectable({ providedIn: 'root' })
 export class ExpressDelivery {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly mDesign = inject(MDesign);
 
-  /** The days stay as they are: they are shared with whoever else shows them. */
-  find(days: readonly Day[]): ExpressOffer | undefined {
+  /** The days, which are the area's, stay as they are: they are shared with whoever else shows them. */
+  find(days: readonly Day[], area: Area): ExpressOffer | undefined {
     const { isOffered, isSupported, isExpress, setting } = this.delivery;
     const open = isOffered && isSupported ? openExpress(days) : undefined;
     if (!open) return undefined;
@@ -65,7 +68,10 @@ export class ExpressDelivery {
       text: translate(text?.[this.config.language.id] || 'delivery_mode_2'),
       isWanted: isExpress,
       choose: () => this.choose(),
-      leave: () => this.delivery.choose(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP),
+      leave: () => {
+        this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
+        this.chosen.setBranchArea(area.id, area.name, true);
+      },
     };
   }
 

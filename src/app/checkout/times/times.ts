@@ -201,7 +201,7 @@ export class CheckoutTimesCtrl implements DoCheck {
       slot.disabled = !!this.fit.findProblem(slot);
     }
     this.timesSlots = days;
-    this.express = this.expressDelivery.find(days);
+    this.express = this.expressDelivery.find(days, area);
     if (!this.express) return;
     const { day: deliveryDay, slot: deliveryTime, isWanted } = this.express;
     this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
