@@ -100,6 +100,12 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await next(page).dblclick();
   await expect(slots(page).first()).toBeVisible();
   await expect(page).toHaveURL(step('times'));
+  // The second tap of a slower one finds the next step there already.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(next(page)).toHaveAttribute('aria-busy', 'false');
+  await page.waitForTimeout(300);
+  await expect(page).toHaveURL(step('times'));
 });
 
 test('"Next" that is pressed before the fields of the address have come leads on', async ({ page, demo }) => {

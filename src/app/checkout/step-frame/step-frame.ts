@@ -9,6 +9,7 @@ import {
   linkedSignal,
   viewChild,
 } from '@angular/core';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -63,8 +64,11 @@ export class StepFrame {
 
   constructor() {
     effect(() => {
+      if (!this.step()) return;
+      // The button that leads on stands where it stood, and leads further now.
+      stopSecondTap();
       // The name has yet to be written to the element.
-      if (this.step()) setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
+      setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
   }
 

@@ -2,6 +2,7 @@ import { Component, ElementRef, inject, input } from '@angular/core';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
+import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -38,6 +39,8 @@ export class CancelOrder {
   protected readonly cancelOrder = task(async () => {
     await this.cancel()();
     this.orderCancelled = true;
+    // Where it was pressed, what closes this unread stands now.
+    stopSecondTap();
     // The pressed button goes, and what stands here now is to be read.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
     // What the shopper puts into the cart from now on is for another order.
