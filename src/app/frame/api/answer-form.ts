@@ -4,7 +4,7 @@ const DATE =
 
 /** or a text, which may be digits with a zero in front, */
 const TEXT =
-  /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|^(?!is).*(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
+  /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|^(?!is).*(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|credential|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
 
 /** or a number: an id, an amount, a sum. Some lists of ids are called after what they name. */
 const NUMBER =
