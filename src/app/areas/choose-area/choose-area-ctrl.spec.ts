@@ -10,10 +10,11 @@ import { ChosenArea } from '../chosen-area';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { CHOOSE_AREA_MODE } from '../enums';
+import type { IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
 import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
 
-function create(names: () => Promise<{ names: string[] }>) {
+function create(names: () => Promise<{ names: string[] }> = async () => ({ names: [] })) {
   const areas = {
     filterDeliveryAreas: vi.fn(async () => ({ areas: [] })),
     autoCompleteDeliveryAreasWithFullData: vi.fn(names),
@@ -57,4 +58,15 @@ it('a name that is proposed and has no area is looked for once', async () => {
   await ctrl.searchTypedArea(true);
   expect(areas.filterDeliveryAreas).toHaveBeenCalledTimes(2);
   expect(ctrl.visibleState).toBe(CHOOSE_AREA_STATES.AREA_NOT_FOUND);
+});
+
+it('who takes the express delivery of the only shop, and closes the dialog before it is theirs, gets no other one', () => {
+  const { ctrl } = create();
+  const take = vi.fn(() => new Promise<boolean>(() => undefined));
+  Object.assign(TestBed.inject(AreaChoice), { take });
+  const [scheduled, express] = [1, 2].map(id => ({ id, branch: { id: 1 } }) as IndexedArea);
+  Object.assign(ctrl, { visibleState: CHOOSE_AREA_STATES.CHOOSE_AREA, result: 'oneStore', foundAreas: [scheduled] });
+  void ctrl.chooseArea(express);
+  TestBed.resetTestingModule();
+  expect(take).toHaveBeenCalledOnce();
 });

@@ -110,10 +110,11 @@ export class ChooseAreaCtrl {
   }
 
   constructor() {
-    // Who has no area and reads that there is one counts on it, whichever way they close the dialog.
+    // Who has no area and reads that there is one counts on it, whichever way they close the dialog, unless they have chosen.
     inject(DestroyRef).onDestroy(() => {
       const isFound = this.visibleState === CHOOSE_AREA && !!this.result;
-      if (isFound && !this.current.branchAreaId && this.singleArea) void this.chooseArea(this.singleArea);
+      if (!isFound || this.chosen || this.current.branchAreaId) return;
+      if (this.singleArea) void this.chooseArea(this.singleArea);
     });
   }
 
