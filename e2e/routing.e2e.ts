@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { expect, follow, hold, test } from './shop.ts';
+import { expect, follow, hold, logIn, test } from './shop.ts';
 
 const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
 
@@ -206,6 +206,25 @@ test('"back" passes over screens that a logout has closed', async ({ page, demo 
   await expect.poll(() => address(page.url())).toBe('/');
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
+
+for (const [kind, path, end] of [
+  ['for guests, too, stays there', '/specials', '/specials'],
+  ['for shoppers is led home', '/orders-history', '/'],
+]) {
+  test(`who turns to a screen while the logout is on its way, and that is one ${kind}`, async ({ page, demo }) => {
+    await logIn(page, demo, 503);
+    await page.goto('/about');
+    const answer = await hold(page, /sessions\/session/);
+    await page.getByRole('button', { name: 'Side menu' }).tap();
+    await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+    await follow(page, path);
+    await expect(page).toHaveURL(path);
+    await answer();
+    await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
+    await page.waitForTimeout(500);
+    expect(new URL(page.url()).pathname).toBe(end);
+  });
+}
 
 test.describe('with a language in the address', () => {
   test.skip(({ inApp }) => inApp, 'Only web shops have it there');

@@ -12,6 +12,7 @@ import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
+import { isForShoppers } from '../frame/routing/page-access';
 import {
   CONFIRMED_AGE_KEY,
   JUST_REGISTERED_KEY,
@@ -271,6 +272,7 @@ export class Session {
   }
 
   private async end(token: string): Promise<void> {
+    const { current } = this.state;
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
     try {
@@ -285,7 +287,9 @@ export class Session {
     // Another shopper may have come meanwhile.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
     this.setUserLoginData();
-    if (answer?.success) this.state.go('app.home');
+    // Who has gone on meanwhile stays there, if that is a screen for guests, too.
+    const next = this.state.transition?.to() ?? this.state.current;
+    if (answer?.success && (next === current || isForShoppers(next))) this.state.go('app.home');
     this.clearAway();
   }
 

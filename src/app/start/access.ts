@@ -15,16 +15,9 @@ import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { Address } from '../frame/routing/address';
 import { Destination, Opening } from '../frame/routing/destination';
-import { PAGE_ACCESS, PageAccess } from '../frame/routing/page-access';
+import { PAGE_ACCESS, PageAccess, isForShoppers } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
-
-const FOR_SHOPPERS: readonly (PageAccess | undefined)[] = [
-  PAGE_ACCESS.LOGGED_IN,
-  PAGE_ACCESS.USER_VERIFIED,
-  PAGE_ACCESS.ORGANIZATION_ADMIN,
-  PAGE_ACCESS.NOT_ORGANIZATION_MEMBER,
-];
 
 /** So long "back" may wait for the check of the screen that it leads to. The cart may still have to be read for that. */
 const BACK_WITHIN_MS = 10_000;
@@ -62,7 +55,7 @@ export class Access {
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
       // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
-      if (this.session.isReloading || !FOR_SHOPPERS.includes(accessOf(current))) return;
+      if (this.session.isReloading || !isForShoppers(current)) return;
       const opening: Opening = [current.name!, { ...params }];
       void this.destination.after(opening, async () => {
         await this.settled();
@@ -82,7 +75,7 @@ export class Access {
     const opening: Opening = [target.name!, transition.params()];
     const lead = (ask: Ask) => () => this.lead(opening, ask);
     const access = accessOf(target);
-    if (FOR_SHOPPERS.includes(access) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
+    if (isForShoppers(target) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {

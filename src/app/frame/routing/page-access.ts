@@ -1,3 +1,5 @@
+import type { StateDeclaration } from '@uirouter/angular';
+
 /** Who may see a screen. */
 export const PAGE_ACCESS = {
   ALLOW: 0,
@@ -8,3 +10,9 @@ export const PAGE_ACCESS = {
   NOT_ORGANIZATION_MEMBER: 5,
 } as const;
 export type PageAccess = (typeof PAGE_ACCESS)[keyof typeof PAGE_ACCESS];
+
+const { LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
+const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER];
+
+/** Whether only who is logged in may see the screen. */
+export const isForShoppers = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
