@@ -158,6 +158,18 @@ test.describe('by address', () => {
     await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
   });
 
+  test('who took a suggestion still chooses where several match', async ({ page, demo }) => {
+    const dialog = await changeArea(page);
+    demo.fail('/retailers/1/areas', 0);
+    await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
+    await page.getByRole('option').first().click();
+    await expect(dialog.getByRole('alert').last()).toContainText('Please enable Internet connection and retry');
+    const addresses = ['Herzl St 7, Haifa, Israel', 'Herzl St 7, Herzliya, Israel'];
+    demo.fail('/retailers/1/areas', 300, { addresses: addresses.map(each => ({ formatted_address: each })) });
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await expect(page.getByRole('option')).toHaveText(addresses);
+  });
+
   test('what a given up search finds doesn’t take the place of the pickup points', async ({ page }) => {
     const dialog = await changeArea(page);
     const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });

@@ -135,8 +135,9 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) {
       const isPut = this.postChooseOptionClick;
       this.request();
-      // What a form makes of the chosen row isn't typed, and opens no list over the next fields.
-      this.postChooseOptionClick = isPut;
+      // What a form makes of the chosen row isn't typed, and opens no list over the next fields. One that empties the field
+      // asks anew.
+      this.postChooseOptionClick = isPut && !!this.text;
     }
     // Later, because the screen is being checked now and what follows writes to it.
     if (qvOptionModel && this.qvOptionModel && this.qvOptionModel !== this.chosen) {
