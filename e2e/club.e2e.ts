@@ -50,6 +50,25 @@ test.describe('a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
+  test('every way back from a club leads to the clubs, also on the page that opened the shop', async ({
+    page,
+    demo,
+  }) => {
+    await logIn(page, demo);
+    await page.goto('/loyalty-club');
+    const number = page.getByLabel('Member number');
+    const choose = () => main(page).getByRole('button', { name: 'Teachers’ Club' }).click();
+    const arrow = page.getByRole('banner').getByRole('button', { name: 'Back' });
+    for (const back of [() => page.goBack(), () => arrow.click(), () => page.reload().then(() => arrow.click())]) {
+      await choose();
+      await expect(number).toBeVisible();
+      await back();
+      await expect(number).toBeHidden();
+      await expect(page).toHaveURL('/loyalty-club');
+    }
+    await expect.poll(() => page.evaluate(() => history.state.position)).toBe(0);
+  });
+
   test('a member isn’t taken for a stranger while the account can’t be read', async ({ page, demo }) => {
     await shopWithRice(page, demo, 504);
     demo.fail('/users/504', 500);

@@ -26,21 +26,27 @@ it.each([
   { when: 'under the side menu', sideNavIsOpen: true, does: 'nothing' },
   { when: 'on a screen that wants it', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
   { when: 'on a screen that doesn’t want it now', root: { preventHistoryBack: () => false }, does: 'back' },
+  {
+    when: 'over the dialog that the address names, on a screen that wants it',
+    root: { preventHistoryBack: () => undefined },
+    isOnTop: true,
+    does: 'back',
+  },
   { when: 'on the home screen', isHome: true, sideNavIsOpen: true, does: 'exit' },
   { when: 'on the first screen', position: 0, does: 'exit' },
   { when: 'over the phone’s scanner', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
 ])(
   'the phone’s button $when: $does',
-  async ({ root = {}, sideNavIsOpen = false, isHome = false, position = 1, does }) => {
+  async ({ root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
     const done: string[] = [];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
     TestBed.configureTestingModule({
       providers: [
         provide(Address, { entry: { position }, back: () => done.push('back') }),
-        provide(MDesign, { activeDialog: null, isCurrentUrlADialog: false }),
+        provide(MDesign, { activeDialog: isOnTop ? {} : null, isCurrentUrlADialog: false }),
         provide(NativeShellService, { shell: { exitApp: () => done.push('exit') } }),
         provide(Navigation, { sideNavIsOpen }),
-        provide(QvDialogUrlManager, {}),
+        provide(QvDialogUrlManager, { isOnTop }),
         provide(StateService, { is: () => isHome }),
       ],
     });

@@ -37,7 +37,7 @@ export class BackButton {
     if (this.shell) return;
     this.injector
       .get(TransitionService)
-      .onStart({}, transition => !(this.address.isStepBack(transition) && this.isTaken()), { priority: 20 });
+      .onStart({}, step => !(this.address.isStepBack(step) && this.isTaken(step.dynamic())), { priority: 20 });
   }
 
   /** The header's arrow: a step back, or home from the page that opened the shop. */
@@ -69,17 +69,18 @@ export class BackButton {
     if (isInFront && (escapeToClose || clickOutsideToClose)) return design.cancel();
     const isHome = this.state.is(STATE_NAMES.HOME) && !design.isCurrentUrlADialog;
     if (isHome || !this.address.entry.position) setTimeout(() => this.shell?.exitApp(), 1000);
-    else if (!isInFront && !isSearching && !this.isTaken()) this.address.back();
+    else if (!isInFront && !isSearching && !this.isTaken(!!dialog)) this.address.back();
   }
 
-  /** The side menu, the search's suggestions or a screen may take the press for themselves. */
-  private isTaken(): boolean {
+  /** The side menu, the search's suggestions or a screen that would be left may take the press for themselves. */
+  private isTaken(staysOnScreen = false): boolean {
     const { isSearchAutocompleteShown, preventHistoryBack } = this.root;
     if (this.navigation.sideNavIsOpen) {
       this.navigation.sideNavIsOpen = false;
       return true;
     }
     if (isSearchAutocompleteShown) return true;
-    return typeof preventHistoryBack === 'function' ? preventHistoryBack() !== false : preventHistoryBack;
+    if (typeof preventHistoryBack !== 'function') return preventHistoryBack;
+    return !staysOnScreen && preventHistoryBack() !== false;
   }
 }

@@ -20,6 +20,7 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
+import { Address } from '../../frame/routing/address';
 import { BackButton } from '../../frame/routing/back-button';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
@@ -59,6 +60,7 @@ interface LoyaltyFields {
   styleUrl: './loyalty-club.scss',
 })
 export class LoyaltyClubCtrl implements OnInit {
+  private readonly address = inject(Address);
   private readonly api = inject(Api);
   private readonly back = inject(BackButton);
   private readonly captcha = inject(QvCaptcha);
@@ -221,14 +223,16 @@ export class LoyaltyClubCtrl implements OnInit {
     return this.open();
   }
 
-  /** A reload opens the same club. */
+  /** A reload opens the same club, and "back" from one that was chosen among the clubs leads to them. */
   private async nameClub(club?: LoyaltyDriver): Promise<void> {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
+    const isChosen = !this.clubId;
     this.clubId = club?.id;
     // A step to another screen isn't held up by that.
     while (this.state.transition) await quietly(this.state.transition.promise);
     if (this.destroyed.destroyed || this.clubId !== club?.id) return;
-    await this.state.go('.', { club: club?.id ?? null }, { location: 'replace' });
+    await this.state.go('.', { club: club?.id ?? null }, { location: isChosen || 'replace' });
+    if (!club) this.address.leaveRepeated();
   }
 
   /** The list of clubs, the one of them that the address names, or the only one. */
@@ -257,6 +261,7 @@ export class LoyaltyClubCtrl implements OnInit {
   protected async initDriver(driver: LoyaltyDriver): Promise<void> {
     this.wanted = driver;
     this.hasFailed = false;
+    void this.nameClub(driver);
     const params = { retailerLoyaltyClubDriverId: driver.id };
     const answer = await quietly(this.api.request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params }));
     if (this.wanted !== driver) return;
@@ -267,7 +272,6 @@ export class LoyaltyClubCtrl implements OnInit {
       return;
     }
     this.loyaltyClubDriver = driver;
-    void this.nameClub(driver);
     this.lookupFields = answer.lookup ?? [];
     this.registerFields = answer.register ?? [];
     this.lookupData = {};
