@@ -272,6 +272,21 @@ test.describe('the search field', () => {
     });
   }
 
+  test('keeps its suggestions when one of them asks for the shopper’s age', async ({ page }) => {
+    await page.goto('/categories');
+    await page.locator('#search input').pressSequentially('wine', { delay: 120 });
+    const add = panel(page).getByRole('button', { name: /^Add [A-Z]/ });
+    for (const [answer, next] of [
+      [/under/, add.first()],
+      [/over/, panel(page).getByRole('button', { name: 'Increase the amount' })],
+    ] as const) {
+      await add.first().click();
+      await page.getByRole('dialog').getByRole('button', { name: answer }).click();
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+      await expect(next).toBeFocused();
+    }
+  });
+
   test('gives its suggestions up for "back", which then leaves the screen', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();

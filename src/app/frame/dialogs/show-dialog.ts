@@ -25,6 +25,10 @@ const DIALOGS = new InjectionToken('dialogs', {
 export function showDialog(injector: Injector, component: Type<unknown>, dialog: OpenDialog): Shown {
   const { id, options } = dialog;
   const cancel = () => dialog.cancel();
+  // What was pressed may have given way meanwhile, as "Add" does to a stepper, which has the focus then.
+  if (!dialog.opener?.isConnected || dialog.opener === document.body) {
+    dialog.opener = document.activeElement as HTMLElement | null;
+  }
   const ref = injector.get(DIALOGS).open(component, {
     id,
     // The ids that `QvDialog` gives them.
