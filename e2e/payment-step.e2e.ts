@@ -163,9 +163,12 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   const amount = dialog.getByLabel('Amount to pay');
   await expect(amount).toHaveValue('150');
+  // Another Enter goes on, and takes nothing back.
+  await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeFocused();
   await type(amount, '120');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
   await expect(rest).toContainText('₪48.90');
+  await expect(dialog.getByRole('button', { name: 'Continue to checkout' })).toBeFocused();
 
   await dialog.getByRole('button', { name: 'Nofshonit' }).click();
   await type(dialog.getByRole('textbox').first(), '33334444');

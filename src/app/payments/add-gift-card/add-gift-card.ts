@@ -149,7 +149,7 @@ export class AddGiftCardCtrl implements OnInit {
       const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
       // The field gives way to what was found.
-      if (token) moveUp();
+      if (token) moveUp('.amount .button');
       Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
     } catch (failure) {
@@ -169,7 +169,7 @@ export class AddGiftCardCtrl implements OnInit {
       paymentsNumber: 1,
     };
     delete this.entries[id];
-    moveUp();
+    moveUp('footer .button');
   }
 
   protected removeCard(id: PaymentMethodId): void {
