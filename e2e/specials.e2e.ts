@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, requests, test } from './shop.ts';
+import { expect, hold, requests, test } from './shop.ts';
 
 const list = /branches\/\d+\/specials$/;
 const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv-product-tile)');
@@ -163,4 +163,19 @@ test('a large screen isn’t left half empty', async ({ page, demo }) => {
   const asked = requests(page, /specials\/\d+$/);
   await page.goto(`/?special=${offer.special.id}`);
   await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20', '40']);
+});
+
+test('the button of a special stays in place when its products come late', async ({ page, demo }) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const { id } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!.special;
+  const release = await hold(page, new RegExp(`specials/${id}\\?`));
+  await page.goto(`/?special=${id}`);
+  const dialog = page.getByRole('dialog');
+  const done = dialog.getByRole('button', { name: 'Done' });
+  const top = async () => (await done.boundingBox())!.y;
+  await expect.poll(top).toBeGreaterThan(600);
+  const before = await top();
+  await release();
+  await expect(dialog.locator('qv-product-tile').first()).toBeVisible();
+  expect(await top()).toBe(before);
 });
