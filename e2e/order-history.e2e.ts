@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { lineOf } from '../demo/data/orders.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, logIn, requests, test, type } from './shop.ts';
+import { cart, expect, hold, logIn, requests, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -60,6 +60,22 @@ test('an order that another device has cancelled says so once the shopper is bac
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(edit).toBeHidden();
 });
+
+for (const path of ['', '/:id'])
+  test(`“Edit order” is at work until it asks, on /orders-history${path}`, async ({ page, demo }) => {
+    const { id } = ordersOf(demo).at(-1)!;
+    await page.goto(`/orders-history${path.replace(':id', String(id))}`);
+    const edit = page.getByRole('button', { name: 'Edit order' }).first();
+    await edit.waitFor();
+    const release = await hold(page, /\/carts/);
+    const checked = page.waitForResponse(/isCustomerEditBlocked/);
+    await edit.click();
+    await checked;
+    await expect(edit).toHaveAttribute('aria-busy', 'true');
+    await release();
+    await page.getByRole('dialog').getByRole('button').last().click();
+    await expect(edit).toHaveAttribute('aria-busy', 'false');
+  });
 
 test('an order that can’t be changed doesn’t offer it, and ends with its last line', async ({ page, demo }) => {
   const reduced = ordersOf(demo).find(({ lines }) => lines!.some(({ isLineWithSale }) => isLineWithSale))!;

@@ -35,7 +35,12 @@ import { LastOrder } from '../orders/last-order';
       @if (lastOrder?.isChangeable(orderId())) {
         <section class="card">
           <h2>{{ 'Forgot something' | translate: '?' }}</h2>
-          <button type="button" class="button second" (click)="lastOrder?.editOrder($event)">
+          <button
+            type="button"
+            class="button second"
+            [attr.aria-busy]="lastOrder?.isAsking"
+            (click)="lastOrder?.editOrder($event)"
+          >
             {{ 'Edit order' | translate }}
           </button>
           <ng-content select="[until]" />

@@ -50,7 +50,8 @@ export class LastOrder {
   /** None until it is loaded. */
   order?: Order;
   private hasFetched = false;
-  private isAsking = false;
+  /** Whether it may be edited, and the shopper. */
+  isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -85,8 +86,8 @@ export class LastOrder {
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
     const mayEdit = !!order && (await this.check.mayEdit(order, this.staying));
+    if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => void this.load(true));
     this.isAsking = false;
-    if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => this.load(true));
   }
 
   /** It is that order, and may still be changed: what comes at once, or was taken from the store, never is. */

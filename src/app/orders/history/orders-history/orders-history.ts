@@ -56,7 +56,7 @@ export class OrdersHistoryCtrl {
   protected readonly shownAmount = shownAmount;
   protected readonly slotText = shortSlotText;
   protected readonly isDelivery = isDelivered;
-  /** Whether it can be edited is being asked. */
+  /** Whether it can be edited is being asked, and the shopper. */
   protected asked?: Order;
 
   constructor() {
@@ -89,7 +89,7 @@ export class OrdersHistoryCtrl {
     if (this.asked) return;
     this.asked = order;
     const mayEdit = await this.check.mayEdit(order, this.staying);
-    this.asked = undefined;
     if (mayEdit) await quietly(this.orders.editOrderDialog(order));
+    this.asked = undefined;
   }
 }

@@ -104,7 +104,7 @@ export class SingleOrderHistoryCtrl {
   protected readonly editOrder = task(async () => {
     const order = this.order!;
     const mayEdit = await this.check.mayEdit(order, this.staying);
-    if (mayEdit) this.orders.editOrderDialog(order).catch(() => this.follow());
+    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => void this.follow());
   });
 
   /** Its products go to a list, once each has all that the shop must know of it. */
