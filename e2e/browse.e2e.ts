@@ -77,8 +77,6 @@ test('filters and the order go into the request and the address, and survive a r
   const panel = page.getByRole('dialog');
   await panel.getByRole('button', { name: 'Gluten-free' }).click();
   await panel.getByRole('button', { name: 'Berries & cherries' }).click();
-  await expect.poll(() => asked.length).toBeGreaterThan(0);
-  await page.waitForTimeout(500);
   const clause = {
     should: {
       term: { productTags: 3, globalProductTags: 3 },
@@ -90,7 +88,7 @@ test('filters and the order go into the request and the address, and survive a r
     { sortType: 2, topPriority: '[{"id":1}]' },
     { sortType: 9, topPriority: '[{"id":3}]' },
   ];
-  expect(asked.at(-1)).toMatchObject({ filters: narrowed, categorySort: boosts });
+  await expect.poll(() => asked.at(-1)).toMatchObject({ filters: narrowed, categorySort: boosts });
   expect(asked.at(-1)).not.toHaveProperty('sort');
   await panel.getByRole('button', { name: /Price.*descending/ }).click();
   await expect.poll(() => asked.at(-1)!['sort']).toEqual([{ 'branch.regularPrice': 'desc' }]);

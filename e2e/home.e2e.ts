@@ -63,6 +63,8 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
   }).toPass();
   await expect(page.locator('home-block').last().locator('qv-product-tile').first()).toBeAttached();
+  // What still comes in above moves the place by a few pixels.
+  await page.waitForLoadState('networkidle');
   const top = await main.evaluate(element => element.scrollTop);
   await page.getByRole('link', { name: 'All products' }).click();
   await expect(page).toHaveURL('/categories');
