@@ -26,6 +26,8 @@ import { SpecialText } from './special-text';
     role: 'dialog',
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'toggled($event)',
+    // No second tap, however soon.
+    '(keydown.escape)': 'shownAt = 0',
     '(click)': '$event.stopPropagation()',
   },
 })
@@ -36,7 +38,7 @@ export class PromotionTooltip {
   protected readonly tag = specialTag;
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private shownAt = 0;
+  protected shownAt = 0;
 
   constructor() {
     afterNextRender(() => {
