@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
@@ -178,6 +179,23 @@ describe('logging out', () => {
     request.mockResolvedValueOnce({ success: true });
     await session.logout();
     expect(localStorage.getItem('isFirstUserLogin')).toBe(after);
+  });
+
+  it.each([
+    ['leads home', '', ['app.home']],
+    ['leaves who looks at another category meanwhile there', '/categories/2/products', []],
+  ])('%s', async (_, next, opened) => {
+    const { go, logIn, request, session } = account;
+    const location = TestBed.inject(Location);
+    location.go('/categories/1/products');
+    await logIn();
+    let answer!: (body: object) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const done = session.logout();
+    if (next) location.go(next);
+    answer({ success: true });
+    await done;
+    expect(go.mock.calls.flat()).toEqual(opened);
   });
 
   it('succeeds when the back end has ended the login already', async () => {

@@ -6,7 +6,7 @@ import { whatFailed } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
-import { withParams } from '../frame/config/start-address';
+import { pathOf, withParams } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
@@ -272,7 +272,7 @@ export class Session {
   }
 
   private async end(token: string): Promise<void> {
-    const { current } = this.state;
+    const path = pathOf(this.location.path());
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
     try {
@@ -288,8 +288,9 @@ export class Session {
     if ((this.getAuthorizationToken() ?? token) !== token) return;
     this.setUserLoginData();
     // Who has gone on meanwhile stays there, if that is a screen for guests, too.
-    const next = this.state.transition?.to() ?? this.state.current;
-    if (answer?.success && (next === current || isForShoppers(next))) this.state.go('app.home');
+    const { current, transition } = this.state;
+    const hasGoneOn = (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
+    if (answer?.success && (!hasGoneOn || isForShoppers(transition?.to() ?? current))) this.state.go('app.home');
     this.clearAway();
   }
 
