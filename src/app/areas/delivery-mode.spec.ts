@@ -73,6 +73,14 @@ it('the area follows a choice that was made before it was known', () => {
   expect(areas()).toEqual([10]);
 });
 
+it('who has taken another area since stays there', () => {
+  const { delivery, areas } = setUp({ mode: '1' });
+  delivery.choose(2);
+  delivery.follow(1);
+  delivery.found({ scheduled, express, isExpressSupported: true });
+  expect(areas()).toEqual([]);
+});
+
 it('the way back from express delivery leads to the shopper’s own area, not to the first that is found', () => {
   const { delivery } = setUp({ mode: '1' });
   localStorage.setItem('zentaroBranchAreaId', '10');

@@ -88,6 +88,7 @@ export class DeliveryMode {
   follow(mode: DeliveryModeToggle): void {
     this.area.setLocalStorageItem(MODE_KEY, mode);
     this.chosen = { mode, stored: localStorage.getItem(MODE_KEY) };
+    this.isAreaDue = false;
     this.filter();
   }
 
