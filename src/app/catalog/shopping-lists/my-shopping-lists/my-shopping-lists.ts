@@ -51,7 +51,7 @@ export class MyShoppingListsCtrl implements OnInit {
     if (asked !== this.latest) return;
     // What the shopper is doing with a list goes on.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
-    this.myShoppingLists = shopLists.map(list => known.get(list.id) ?? list);
+    this.myShoppingLists = shopLists.map(list => Object.assign(known.get(list.id) ?? list, list));
   });
 
   protected async createNewList(): Promise<void> {
@@ -97,7 +97,11 @@ export class MyShoppingListsCtrl implements OnInit {
     list.isEditing = false;
     if (!name) return this.design.alert('Invalid name');
     if (name === list.name) return;
-    const renamed = () => (list.name = name);
+    const renamed = () => {
+      list.name = name;
+      // What is being read may still have the old one.
+      if (this.load.isRunning) void this.load();
+    };
     // What was typed stays to be sent again.
     await this.lists.request('PUT', name, list.id).then(renamed, () => (list.isEditing = true));
   }
