@@ -22,12 +22,15 @@ async function open() {
   return { getLists, names, screen, stored };
 }
 
-it('what another device has renamed shows, and what is being typed stays', async () => {
+it('what another device has renamed shows, and who is looking at a name takes none back', async () => {
   const { names, screen, stored } = await open();
-  Object.assign(screen['myShoppingLists']![1], { isEditing: true, newName: 'Sun' });
+  const second = screen['myShoppingLists']![1];
+  screen['editShopList'](second);
   for (const list of stored) list.name = 'Elsewhere';
   await screen['load']();
-  expect(names()).toEqual(['Elsewhere', 'Sun']);
+  expect(names()).toEqual(['Elsewhere', 'List 2']);
+  await screen['saveNewName'](second);
+  expect(stored[1].name).toBe('Elsewhere');
 });
 
 it('an answer from before a list was renamed doesn’t take the new name back', async () => {

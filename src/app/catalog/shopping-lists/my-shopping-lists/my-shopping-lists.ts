@@ -51,7 +51,11 @@ export class MyShoppingListsCtrl implements OnInit {
     if (asked !== this.latest) return;
     // What the shopper is doing with a list goes on.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
-    this.myShoppingLists = shopLists.map(list => Object.assign(known.get(list.id) ?? list, list));
+    this.myShoppingLists = shopLists.map(list => {
+      const entry = known.get(list.id);
+      // A name that the shopper looks at and leaves as it is isn't sent, whatever it is elsewhere by now.
+      return entry?.isEditing ? entry : Object.assign(entry ?? list, list);
+    });
   });
 
   protected async createNewList(): Promise<void> {
