@@ -118,10 +118,9 @@ test('it is told, too, to who loads the page anew as it is found', async ({ page
   await loseAnswer(page);
   await place(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
-  await page.unrouteAll();
   const details = page.waitForRequest(/orders\/\d+\b/);
   await page.route(/orders\/\d+\b/, () => undefined);
-  await message(page).getByRole('button', { name: 'Retry' }).click();
+  await page.unroute(search);
   await details;
   await page.unrouteAll();
   await page.goto('/');
