@@ -270,6 +270,7 @@ test.describe('in a club whose points are money', () => {
     demo.fail(url, 400, { error: 'Not now' });
     await points.getByRole('button', { name: 'I have changed my mind' }).click();
     await next(page).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Not now');
     await page.getByRole('alertdialog').getByRole('button').click();
     await expect(next(page)).toBeEnabled();
     await expect(page).toHaveURL(/payment$/);
