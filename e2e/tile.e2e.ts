@@ -61,7 +61,10 @@ test('one tile at a time shows its stepper; what needs a choice is opened first'
   expect(cart(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
 });
 
-test('a badge explains the specials of its product one by one', async ({ page }) => {
+test('a badge explains the specials of its product one by one; a tap elsewhere only closes that', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/search/ice cream');
   const badge = page.getByRole('button', { name: /half price/ }).first();
   await badge.click();
@@ -70,6 +73,14 @@ test('a badge explains the specials of its product one by one', async ({ page })
   await page.keyboard.press('Escape');
   await expect(told).toHaveCount(0);
   await expect(badge).toBeFocused();
+
+  await badge.click();
+  await expect(told).toContainText('Frosty ice cream');
+  await page.waitForTimeout(600);
+  const { x, y } = (await page.getByRole('button', { name: 'Add' }).first().boundingBox())!;
+  await page.touchscreen.tap(x + 20, y + 20);
+  await expect(told).toHaveCount(0);
+  expect(cart(demo)).toEqual([]);
 });
 
 test('on a narrow phone the brand is cut off, and not how much there is', async ({ page }) => {

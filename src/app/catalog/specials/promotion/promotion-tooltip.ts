@@ -10,6 +10,9 @@ import { SpecialText } from './special-text';
   selector: 'qv-promotion-tooltip',
   imports: [IconButton, SpecialText],
   template: `
+    <!-- The keyboard has Escape. -->
+    <!-- eslint-disable-next-line @angular-eslint/template/click-events-have-key-events, @angular-eslint/template/interactive-supports-focus -->
+    <div class="around" (click)="tappedAround()"></div>
     <qv-special-text [special]="specials()[current]" [isEndShown]="true" aria-live="polite" />
     <button icon="qv-icons-x" label="close" class="close" (click)="closed.emit()"></button>
     @if (specials().length > 1) {
@@ -58,10 +61,18 @@ export class PromotionTooltip {
     this.current = (this.current + by + length) % length;
   }
 
+  /** The second of two quick taps on the badge isn't one elsewhere. */
+  private get isSecondTap(): boolean {
+    return performance.now() - this.shownAt < TOGETHER_MS;
+  }
+
+  protected tappedAround(): void {
+    if (!this.isSecondTap) this.closed.emit();
+  }
+
   protected toggled(event: Event): void {
     if ((event as ToggleEvent).newState !== 'closed') return;
-    // The second of two quick taps on the badge isn't one elsewhere.
-    if (performance.now() - this.shownAt < TOGETHER_MS) this.show();
+    if (this.isSecondTap) this.show();
     else this.closed.emit();
   }
 }
