@@ -66,10 +66,12 @@ test('who doesn’t see the times hears of a day without delivery, and what a ti
 });
 
 test('who has the order fetched after all pays no delivery, and has the new total at once', async ({ page, demo }) => {
-  const [{ lines }] = demo.state.carts.values();
+  const [{ id, lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await toCheckout(page);
   demo.delay('/users/501', 500);
+  // The fee is still on its way out of the cart when it is to come back.
+  demo.delay(`/carts/${id}`, 1500);
   const change = page.getByRole('button', { name: 'Change to pickup' });
   await change.click();
   await expect(change).toHaveAttribute('aria-busy', 'true');

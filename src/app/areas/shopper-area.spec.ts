@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
+import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
+import { Events } from '../frame/events';
 import { ShopperArea } from './shopper-area';
 
 it.each([
@@ -13,9 +15,40 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      ...[BranchChoice, ChosenArea, Config].map(provide => ({ provide, useValue: { retailer: { settings: {} } } })),
+      ...[BranchChoice, Cart, ChosenArea, Config].map(provide => ({
+        provide,
+        useValue: { retailer: { settings: {} } },
+      })),
     ],
   });
   await TestBed.inject(ShopperArea).setUserArea({ id: 10, name: 'Haifa', ...area }, 5);
   expect(request.mock.calls[0][0].data).toMatchObject({ ...sent, areaId: 10, cartId: null });
+});
+
+it.each([
+  ['once the cart is in step', 10, 1],
+  ['not if the shopper has gone on to another by then', 11, 0],
+])('charges the cart for another area %s', async (_, chosenLater, told) => {
+  localStorage.setItem('serverCartId', '7');
+  const request = vi.fn(async () => ({}));
+  const cart = { total: {}, isInStep: false, isAtRest: false };
+  const chosen = { branch: { id: 3 }, branchAreaId: 9 };
+  const changeBranch = async (_branch: number, area: number) => void (chosen.branchAreaId = area);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: BranchChoice, useValue: { changeBranch } },
+      { provide: Cart, useValue: cart },
+      { provide: ChosenArea, useValue: chosen },
+      { provide: Config, useValue: {} },
+    ],
+  });
+  const moved = TestBed.inject(ShopperArea).moveTo({ id: 10, name: 'Haifa', deliveryTypeId: 1 });
+  await new Promise(resolve => setTimeout(resolve));
+  expect(request).not.toHaveBeenCalled();
+  cart.isInStep = true;
+  chosen.branchAreaId = chosenLater;
+  TestBed.inject(Events).emit('cart.update.complete', {});
+  await moved;
+  expect(request).toHaveBeenCalledTimes(told);
 });

@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import { Cart } from '../cart/cart';
+import { cartSettledWithin } from '../cart/sync/settled';
 import { storedCartId } from '../cart/sync/stored-cart';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
@@ -6,6 +8,7 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { DELIVERY_TYPES } from './enums';
 
@@ -16,12 +19,17 @@ type UserArea = Area & { branchId?: number; branch?: { id: number } };
 export class ShopperArea {
   private readonly api = inject(Api);
   private readonly branchChoice = inject(BranchChoice);
+  private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly events = inject(Events);
 
   /** Goes to another area of the branch, for which the cart is charged then. */
   async moveTo(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
+    // The fee of the area before may be on its way out of the cart, and would take the new one along.
+    await cartSettledWithin(this.cart, this.events);
+    if (this.chosen.branchAreaId !== area.id) return;
     await quietly(this.setUserArea(area, undefined, { hideError: true }));
   }
 
