@@ -1,5 +1,5 @@
 import { createCart, product } from '../../../testing/cart';
-import { cartSettled } from './settled';
+import { cartSettled, cartSettledWithin } from './settled';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const failure = (statusCode: number, error?: string) => Promise.reject({ statusCode, response: { error } });
@@ -13,7 +13,7 @@ afterEach(() => vi.useRealTimers());
 
 it('a cart is settled only once the server knows the last change, which doesn’t wait for more', async () => {
   const { cart, events, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [] } }) });
-  await cartSettled(cart, events);
+  await pass(1000);
   await cart.addLine({ product: product(2) });
   expect(cart).toMatchObject({ isInStep: false, sendingSucceeded: true });
   const settled = cartSettled(cart, events);
@@ -32,8 +32,22 @@ it('a cart that was refused once is asked for again by whoever waits for it', as
   });
   await pass(1000);
   expect(cart.isInStep).toBe(false);
-  await cartSettled(cart, events);
+  const settled = cartSettled(cart, events);
+  await pass(100);
+  await settled;
   expect(cart.isInStep).toBe(true);
+});
+
+it('a cart that is sent once more when it has been read is settled only after that', async () => {
+  const { cart, events, requests } = createCart({
+    answer: () => new Promise(resolve => setTimeout(resolve, 100, { cart: { id: 7, lines: [] } })),
+  });
+  await pass(1000);
+  void cart.forceUpdate();
+  const isInStep = cartSettledWithin(cart, events).then(() => cart.isInStep);
+  await pass(2000);
+  expect(await isInStep).toBe(true);
+  expect(requests).toHaveLength(3);
 });
 
 it('a cart that was lost during an outage gives way as soon as there are answers again', async () => {

@@ -17,6 +17,8 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
     if (cart.isAtRest) quietly(cart.init());
     // What is refused is known as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
+    // Whoever has waited for the answer may change the cart once more.
+    await wait(0);
   }
 }
 
