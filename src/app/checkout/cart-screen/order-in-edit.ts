@@ -16,7 +16,7 @@ import type { NewTimeSlot, Order } from '../../orders/types';
         <bdi>{{ when }}</bdi>
       </small>
     </p>
-    <button type="button" class="button text danger" (click)="cancelled.emit()">
+    <button type="button" class="button text danger" [attr.aria-busy]="isCancelling()" (click)="cancelled.emit()">
       {{ 'Cancel update' | translate }}
     </button>
   `,
@@ -50,6 +50,8 @@ export class OrderInEdit {
   readonly order = input.required<Order>();
   /** To which the order is to move. */
   readonly slot = input<NewTimeSlot | null>();
+  /** The edit is being given up. */
+  readonly isCancelling = input(false);
   readonly cancelled = output();
 
   /** What comes within days counts them from a date. */
