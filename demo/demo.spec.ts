@@ -42,6 +42,11 @@ describe('the stand-in back end', () => {
     }
   });
 
+  test('shows nobody the cards of another shopper', () => {
+    const cards = demo.state.shoppers.map(({ creditCards }) => creditCards);
+    assert.equal(new Set(cards).size, cards.length);
+  });
+
   test('narrows lists as it is told', async () => {
     const tag = (id: number, excluded = 'viewFilterProductTags') => ({
       should: {

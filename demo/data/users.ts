@@ -62,7 +62,7 @@ const common = {
  * the retailer's former shop; then those who can't get in, or not by phone. All have one password.
  */
 export const shoppers = (): Shopper[] =>
-  structuredClone<unknown>([
+  [
     {
       ...common,
       id: 501,
@@ -186,7 +186,8 @@ export const shoppers = (): Shopper[] =>
       phones: [{ typeVal: 3, phoneNumber, countryCode: '972' }],
       addresses: [],
     })),
-  ]) as Shopper[];
+    // One by one: in a clone of them all, a card that one stores would be everybody's.
+  ].map(shopper => structuredClone<unknown>(shopper) as Shopper);
 
 /** What the back end says of the links in activation mails, by their codes. */
 export const activationLinks: Record<string, Record<string, unknown>> = {
