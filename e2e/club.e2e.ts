@@ -221,6 +221,17 @@ test.describe('a club with a card of its own', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
+  test('what is typed into its form outlives a new start, over what the shop knows by then', async ({ page, demo }) => {
+    await logIn(page, demo);
+    await page.goto('/user-edit/extended-loyalty');
+    const [first, last] = ['First name', 'Last name'].map(name => page.getByLabel(name));
+    await type(first, 'Noa');
+    dana(demo).lastName = 'Katz';
+    await page.reload();
+    await expect(last).toHaveValue('Katz');
+    await expect(first).toHaveValue('Noa');
+  });
+
   for (const [who, isNew] of [
     ['a guest who joins with the shop isn’t refused because the first answer got lost', true],
     ['a guest who has an account already joins with that, though the first request got lost', false],

@@ -5,6 +5,10 @@ import { Session } from './session';
 
 const keyOf = (form: string, uid?: number) => `draft:${form}:${uid ?? ''}`;
 
+/** What was typed over what the shop knows of the shopper, which may change before the form is seen again. */
+export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
+  Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
+
 /** A guest's form begins anew. */
 export const dropDraft = (form: string): void => sessionStorage.removeItem(keyOf(form));
 

@@ -3,6 +3,7 @@ import { FormsModule, NgForm } from '@angular/forms';
 import { RawParams, StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { dayOf } from '../../account/birth-date';
+import { keepDraft, typedOver } from '../../account/draft';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { Session } from '../../account/session';
@@ -88,6 +89,13 @@ export class LoyaltyClubCtrl implements OnInit {
   protected registerFields: LoyaltyField[] = [];
   protected lookupData: LoyaltyValues = {};
   protected registerData: LoyaltyValues = {};
+  /** What the shop fills in. */
+  private known: LoyaltyValues = {};
+  /** Typed before the app was loaded anew, by club. */
+  private draft: Partial<Record<number, LoyaltyValues>> = keepDraft('club', () => {
+    const { loyaltyClubDriver: club } = this;
+    return club ? { [club.id]: typedOver(this.known, this.registerData) } : this.draft;
+  });
   protected readonly modes = [LOYALTY_MODES.REGISTER, LOYALTY_MODES.LOOKUP].map(mode => ({
     id: `loyalty_mode_${mode}`,
     mode,
@@ -286,6 +294,9 @@ export class LoyaltyClubCtrl implements OnInit {
     quietly(this.confirm());
     this.applyMembership();
     this.prefill();
+    this.known = { ...this.registerData };
+    Object.assign(this.registerData, this.draft[driver.id]);
+    this.draft = {};
     if (this.isIdentificationFormShown) this.showIdentificationForm();
     // The clubs may still stand above it.
     if (this.isMultiLoyalty) setTimeout(() => this.element.querySelector('form')?.scrollIntoView());

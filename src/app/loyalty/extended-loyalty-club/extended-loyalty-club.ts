@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
+import { keepDraft, typedOver } from '../../account/draft';
 import { GENDER_OPTIONS } from '../../account/enums';
 import { filled, isMobilePhone } from '../../account/field-checks';
 import { FirstLogin } from '../../account/first-login';
@@ -51,6 +52,16 @@ interface Registration {
   terms?: boolean;
 }
 
+const NOBODY: Registration = {
+  firstName: '',
+  lastName: '',
+  personalId: '',
+  phoneNum: '',
+  city: '',
+  allowSendPromotions: false,
+  bylaws: false,
+};
+
 /** Joins the club, and for who has no account yet the shop as well. Ends with the member's card. */
 @Component({
   selector: 'qv-extended-loyalty-club',
@@ -85,15 +96,12 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly registrationLevels = LEVELS;
   protected registrationLevel: Level = LEVELS.LOYALTY;
   protected readonly genders = GENDER_OPTIONS;
-  protected registerData: Registration = {
-    firstName: '',
-    lastName: '',
-    personalId: '',
-    phoneNum: '',
-    city: '',
-    allowSendPromotions: false,
-    bylaws: false,
-  };
+  /** What the shop fills in. */
+  private known = NOBODY;
+  private readonly draft = keepDraft('extendedClub', () =>
+    this.isMember ? {} : typedOver(this.known, this.registerData),
+  );
+  protected registerData: Registration = { ...NOBODY, ...this.draft };
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.session.getUserLoginData();
   /** An account for the shop comes with the membership. */
@@ -129,7 +137,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       void this.open();
     };
     this.events.on('login', follow, this.destroyRef);
-    void this.open();
+    void this.open().then(() => Object.assign(this.registerData, this.draft));
   }
 
   private async open(): Promise<void> {
@@ -255,13 +263,15 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       return;
     }
     const { phones, addresses, dateOfBirth } = rest;
-    Object.assign(this.registerData, {
+    const known = {
       firstName,
       lastName,
       email,
       phoneNum: phones?.[0]?.phoneNumber ?? '',
       birthDate: dayOf(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
-    });
+    };
+    this.known = { ...NOBODY, ...known };
+    Object.assign(this.registerData, known);
   }
 }
