@@ -321,6 +321,12 @@ test.describe('a new visitor', () => {
       await field.fill('hai');
       await expect(page.getByRole('option')).toHaveCount(1);
       expect(await field.boundingBox()).toEqual(place);
+      // Escape closes one after the other.
+      await field.press('Escape');
+      await expect(page.getByRole('option')).toHaveCount(0);
+      await expect(field).toHaveValue('hai');
+      await field.press('Escape');
+      await expect(field).toHaveCount(0);
     });
 
     test('types another area at once, also after a step back', async ({ page }) => {

@@ -88,6 +88,23 @@ test('suggestions follow typing, keys and taps', async ({ page }) => {
   await expect(output).not.toContainText('qvAuto');
   await expect(field).toBeFocused();
 
+  // Who closes the list has what is typed, and gets the list back by an arrow.
+  for (const [text, outcome] of [
+    ['aif', /, typed \{\s+"qvAuto/],
+    ['Haifa', /, typed, typed null/],
+  ] as const) {
+    await field.fill(text);
+    await expect(list.getByRole('option')).toHaveText(['Haifa']);
+    await field.press('Escape');
+    await expect(list).toBeHidden();
+    await field.press('ArrowDown');
+    await expect(list.locator('[aria-selected=true]')).toHaveText('Haifa');
+    await field.press('Escape');
+    await field.press('Enter');
+    await expect(output).toContainText(outcome);
+    await expect(field).toHaveValue(text);
+  }
+
   await field.fill('t');
   await list.getByRole('option', { name: 'Tiberias' }).tap();
   await expect(field).toHaveValue('Tiberias');

@@ -119,6 +119,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private previous?: Row<T, F>;
   /** From a choice that is reported until options are asked for again. */
   private postChooseOptionClick = false;
+  /** By Escape, until the shopper types on or comes back: what is typed stays then, also on Enter. */
+  private isClosed = false;
   /** Of the request that has yet to be answered. */
   private timer?: ReturnType<typeof setTimeout>;
   private readonly events = inject(Events);
@@ -179,6 +181,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   }
 
   protected onFocus(): void {
+    this.isClosed = false;
     if (!this.options || (this.qvShowOnFocus() && !this.options.length && this.text)) this.request();
     this.place();
     this.update();
@@ -186,10 +189,15 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   private onKey(event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
-    if (step === undefined) return;
+    const closes = event.key === 'Escape' && this.shown;
+    if (step === undefined && !closes) return;
+    // A dialog around the field stays open.
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (!step) return this.chooseOption(this.currentIndex);
+    if (step === 0) return this.chooseOption(this.currentIndex);
+    this.isClosed = closes;
+    this.update();
+    if (!step) return this.nameNone();
     const count = this.options?.length ?? 0;
     this.currentIndex += step;
     if (this.currentIndex < -1) this.currentIndex = count - 1;
@@ -200,8 +208,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   /** Takes a row; -1 sends the typed text, or takes the only row that there is for it. */
   chooseOption(index: number): void {
-    this.chosen = undefined;
-    if (index < 0 && this.options?.length === 1 && !this.timer) index = 0;
+    if (index < 0 && this.options?.length === 1 && !this.timer && !this.isClosed) index = 0;
     const row = this.options?.[index];
     if (row) {
       // An answer still on its way belongs to the text that this one replaces.
@@ -270,7 +277,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     // It was one for the earlier text.
     this.nameNone();
     queueMicrotask(() => this.validate?.());
-    this.postChooseOptionClick = false;
+    this.postChooseOptionClick = this.isClosed = false;
     this.previous = this.chosen ?? this.previous;
     this.chosen = undefined;
     const timer = setTimeout(async () => {
@@ -338,8 +345,9 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   protected update(): void {
     const active = document.activeElement;
     const isInFocus = !!active && (active === this.field || this.element.contains(active));
-    const wanted = this.text || !this.hideIfEmpty();
-    this.setShown((this.hasLastRow || !!this.options?.length) && isInFocus && !!wanted && !this.postChooseOptionClick);
+    const wanted = !!this.text || !this.hideIfEmpty();
+    const isDone = this.postChooseOptionClick || this.isClosed;
+    this.setShown((this.hasLastRow || !!this.options?.length) && isInFocus && wanted && !isDone);
   }
 
   private setShown(shown: boolean): void {
