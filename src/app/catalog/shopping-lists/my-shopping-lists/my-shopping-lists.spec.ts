@@ -8,18 +8,26 @@ import { MyShoppingListsCtrl } from './my-shopping-lists';
 async function open() {
   const stored = [1, 2].map(id => ({ id, name: `List ${id}` }));
   const getLists = vi.fn(async () => ({ shopLists: stored.map(list => ({ ...list })) }));
-  const request = async (_method: string, name: string, id: number) => (stored[id - 1].name = name);
+  const request = vi.fn(async (_method: string, name: string, id: number) => (stored[id - 1].name = name));
+  const create = async (name: string) => void stored.push({ id: stored.length + 1, name });
+  const design = { dialog: vi.fn() };
   TestBed.overrideComponent(MyShoppingListsCtrl, { set: { template: '', imports: [] } });
   createCart({
     providers: [
-      { provide: MDesign, useValue: {} },
-      { provide: ShoppingList, useValue: { getLists, request } },
+      { provide: MDesign, useValue: design },
+      { provide: ShoppingList, useValue: { create, getLists, request } },
     ],
   });
   const screen = TestBed.createComponent(MyShoppingListsCtrl).componentInstance;
   await screen['load']();
+  const rename = (newName: string) => {
+    const [list] = screen['myShoppingLists']!;
+    screen['editShopList'](list);
+    list.newName = newName;
+    return screen['saveNewName'](list);
+  };
   const names = () => screen['myShoppingLists']!.map(({ name, newName }) => newName ?? name);
-  return { getLists, names, screen, stored };
+  return { design, getLists, names, rename, request, screen, stored };
 }
 
 it('what another device has renamed shows, and who is looking at a name takes none back', async () => {
@@ -46,4 +54,45 @@ it('an answer from before a list was renamed doesn’t take the new name back', 
   answer(old);
   await reading;
   expect(names()[0]).toBe('New');
+});
+
+it('a new name shows at once, and the last of two holds though the first comes late', async () => {
+  const { names, rename, request, screen, stored } = await open();
+  const [list] = screen['myShoppingLists']!;
+  let arrive!: () => void;
+  const late = new Promise<void>(resolve => (arrive = resolve));
+  request.mockImplementationOnce((_method, name) => late.then(() => (stored[0].name = name)));
+  const first = rename('First');
+  await screen['load']();
+  screen['editShopList'](list);
+  expect(names()[0]).toBe('First');
+  const second = rename('Second');
+  arrive();
+  await Promise.all([first, second]);
+  expect(stored[0].name).toBe('Second');
+  expect(list).toMatchObject({ name: 'Second', isEditing: false });
+});
+
+it.each([
+  [[false], 'List 1', true],
+  [[false, false], 'List 1', true],
+  [[true, false], 'New 1', true],
+  [[false, true], 'New 2', false],
+])('of new names, sent with success %j, the one holds that the back end has', async (sent, name, isEditing) => {
+  const { rename, request, screen } = await open();
+  for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
+  await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));
+  expect(screen['myShoppingLists']![0]).toMatchObject({ name, isEditing, newName: `New ${sent.length}` });
+});
+
+it('a list that is made after its dialog was closed is there', async () => {
+  const { design, names, screen } = await open();
+  let create!: (name: string, isAdd: boolean) => Promise<void>;
+  design.dialog.mockImplementation(({ inputs }) => {
+    create = inputs.create;
+    return Promise.reject();
+  });
+  await screen['createNewList']();
+  await create('Weekend', false);
+  await vi.waitFor(() => expect(names()).toContain('Weekend'));
 });

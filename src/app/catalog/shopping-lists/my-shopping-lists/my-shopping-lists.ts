@@ -11,6 +11,7 @@ import { WrittenPipe } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
+import { succeeds } from '../../../frame/succeeds';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
@@ -18,7 +19,13 @@ import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import { ShopList, ShoppingList } from '../shopping-list';
 
 /** A list whose name the shopper may be changing. */
-type Entry = ShopList & { isEditing?: boolean; isRemoving?: boolean; newName?: string };
+type Entry = ShopList & {
+  isEditing?: boolean;
+  isRemoving?: boolean;
+  newName?: string;
+  /** Answers the name that holds then. */
+  renaming?: Promise<string>;
+};
 
 /** The shopper's lists. A swipe uncovers the ways to rename one and to delete it. */
 @Component({
@@ -54,7 +61,7 @@ export class MyShoppingListsCtrl implements OnInit {
     this.myShoppingLists = shopLists.map(list => {
       const entry = known.get(list.id);
       // A name that the shopper looks at and leaves as it is isn't sent, whatever it is elsewhere by now.
-      return entry?.isEditing ? entry : Object.assign(entry ?? list, list);
+      return entry?.isEditing || entry?.renaming ? entry : Object.assign(entry ?? list, list);
     });
   });
 
@@ -62,14 +69,15 @@ export class MyShoppingListsCtrl implements OnInit {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
     const create = async (name: string, isAdd: boolean) => {
       if (isAdd) await this.readCart();
-      return this.lists.create(name, isAdd && !!this.cart.total.lines);
+      await this.lists.create(name, isAdd && !!this.cart.total.lines);
+      // It is there also for who has closed the dialog meanwhile.
+      void this.load();
     };
     try {
       await this.design.dialog({ load, inputs: { create }, multiple: true });
     } catch {
       return;
     }
-    void this.load();
     await this.design.alert('New shopping list was created');
   }
 
@@ -101,12 +109,20 @@ export class MyShoppingListsCtrl implements OnInit {
     list.isEditing = false;
     if (!name) return this.design.alert('Invalid name');
     if (name === list.name) return;
-    const renamed = () => {
-      list.name = name;
-      // What is being read may still have the old one.
-      if (this.load.isRunning) void this.load();
-    };
+    const earlier = list.renaming ?? Promise.resolve(list.name);
+    list.name = name;
+    // One after the other, so that the last one holds.
+    const renaming = earlier.then(async before =>
+      (await succeeds(this.lists.request('PUT', name, list.id))) ? name : before,
+    );
+    list.renaming = renaming;
+    const held = await renaming;
+    if (renaming !== list.renaming) return;
+    list.renaming = undefined;
+    list.name = held;
     // What was typed stays to be sent again.
-    await this.lists.request('PUT', name, list.id).then(renamed, () => (list.isEditing = true));
+    if (held !== name) list.isEditing = true;
+    // What is being read may still have the old one.
+    else if (this.load.isRunning) void this.load();
   }
 }
