@@ -1,4 +1,4 @@
-import { expect, test } from './shop.ts';
+import { expect, shopWithRice, test } from './shop.ts';
 
 test('a shopper who chose Hebrew last time reads from right to left', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
@@ -39,4 +39,23 @@ test('without its texts a language isn’t shown, neither at the start nor when 
   await page.getByLabel('עברית').click();
   await tell();
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
+});
+
+test('an address changed at the checkout stays, though its city has another name in the new language', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  await page.getByLabel('House number').fill('77');
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByText('Change language').click();
+  await page.getByLabel('עברית').click();
+  await expect(page.locator('html[lang=he]')).toBeVisible();
+  await page.reload();
+  await expect(page.locator('#city_input')).toHaveValue('תל אביב');
+  await expect(page.locator('#street_input')).toHaveValue('בוגרשוב');
+  await expect(page.locator('#house_number_input')).toHaveValue('77');
+  await page.getByRole('button', { name: 'הבא', exact: true }).click();
+  await expect(page).toHaveURL(/times$/);
 });

@@ -12,6 +12,7 @@ const OF_FORMS = [
   'hasHouseNumberAndRoute',
   'isShowEditAddress',
   'placeId',
+  'listedCity',
   'isDisabledAddressField',
 ];
 

@@ -156,6 +156,15 @@ it('a stored city that the list lost is taken away', async () => {
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();
 });
 
+it.each([
+  ['the city that was chosen in another language', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
+  ['nothing that was typed since', 'חי', { street: 'הרצל' }],
+])('the list’s new names are given to %s', async (_, city, named) => {
+  const address = { city, street: 'הרצל', listedCity: { id: 1, name: 'חיפה' } };
+  await open({ retailer: { deliveryAreaMethod: CITY }, address });
+  expect({ city: address.city, street: address.street }).toEqual(named);
+});
+
 it('the address line says what the fields say, also when the stored street is typed anew', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };

@@ -244,8 +244,11 @@ export class AddressForm {
    * there any more is taken away at the start.
    */
   async findCity(isStart = false): Promise<void> {
-    const { rules, unlisted } = this;
-    const known = await this.findListed('city', !!rules && !rules.isUseGMapDeliveryMethod, this.getInternalCities);
+    const { address, rules, unlisted } = this;
+    const { city, listedCity } = address;
+    const isListed = !!rules && !rules.isUseGMapDeliveryMethod;
+    const isChosen = ({ id }: InternalCity) => listedCity?.name === city && listedCity?.id === id;
+    const known = await this.findListed('city', isListed, this.getInternalCities, isChosen);
     if (unlisted.city && isStart) {
       delete this.address.city;
       unlisted.city = false;
@@ -253,9 +256,19 @@ export class AddressForm {
     // Nor are there streets to choose from then.
     if (unlisted.city && this.isAccount) this.streetIsRequire = false;
     if (!known) return;
+    address.listedCity = known;
     const isByStreet = this.isAccount || rules!.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
     this.events.emit('checkout.city.change');
+    if (!isSame(known.name, city!)) await this.renameStreet();
+  }
+
+  /** The lists are in another language than the address: a street has no more than its former name to be found by. */
+  private async renameStreet(): Promise<void> {
+    const { address } = this;
+    const { street } = address;
+    const streets = await quietly(this.getStreets());
+    if (streets?.length === 1 && address.street === street) address.street = streets[0].name;
   }
 
   async findStreet(): Promise<void> {
@@ -269,11 +282,15 @@ export class AddressForm {
     await this.findListed('country', this.fields.includes('country'), this.getCountries);
   }
 
-  /** Writes a value as its list has it. Nothing is known of it when there is no list, or that can't be had. */
+  /**
+   * Writes a value as its list has it, which may have another name for `isChosen` by now. Nothing is known of it when there
+   * is no list, or that can't be had.
+   */
   private async findListed<T extends { name: string }>(
     field: 'city' | 'street' | 'country',
     isListed: boolean,
     getOptions: () => Promise<T[]>,
+    isChosen: (option: T) => boolean = () => false,
   ): Promise<T | undefined> {
     const { address, unlisted } = this;
     const typed = address[field];
@@ -281,7 +298,7 @@ export class AddressForm {
     const options = isListed && typed?.trim() ? await quietly(getOptions()) : undefined;
     // The shopper may have gone on typing.
     if (!options || address[field] !== typed) return undefined;
-    const known = options.find(({ name }) => isSame(name, typed!));
+    const known = options.find(({ name }) => isSame(name, typed!)) ?? options.find(isChosen);
     if (known) address[field] = known.name;
     unlisted[field] = !known;
     return known;
