@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { withClubs } from '../demo/data/clubs.ts';
 import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
 
 /** What a shopper, or a guest, has asked for, and leaves before the answer comes. */
@@ -114,4 +115,20 @@ test('who presses "Log in" before a link has asked for it is led to where the li
   await login.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(/orders/);
+});
+
+test.describe('a club with a card of its own', () => {
+  const { loyaltyClubDriver: club } = withClubs('withOrder');
+  const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
+  test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
+
+  test('welcomes who has sent its long form, however late its specials come', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/user-edit/extended-loyalty');
+    await page.getByLabel('ID', { exact: true }).fill('012345674');
+    await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
+    await hold(page, /\/specials\?/);
+    await page.getByRole('button', { name: 'Join club' }).click();
+    await expect(page.getByText('you have successfully signed up')).toBeInViewport();
+  });
 });

@@ -192,7 +192,10 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloadLater ??= this.session.putOffReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const welcome = () => {
-      if (!isPremium) this.registrationLevel = LEVELS.REGISTER_SUCCESS;
+      if (isPremium || this.registrationLevel === LEVELS.REGISTER_SUCCESS) return;
+      this.registrationLevel = LEVELS.REGISTER_SUCCESS;
+      // The form was sent from its end.
+      if (!this.destroyRef.destroyed) document.getElementById('main')?.scrollTo(0, 0);
     };
     const join = () => this.join().then(welcome);
     if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(join);
