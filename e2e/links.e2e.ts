@@ -88,6 +88,12 @@ const visits: Record<string, Visit> = {
     shows: 'main h2',
   },
   'who must log in': { at: forMembers, asked: ['login'], address: '/specials', shows: 'qv-special-tile' },
+  'who must log in, to a product': {
+    at: forMembers,
+    asked: ['login'],
+    address: '/?product=1010',
+    shows: 'qv-single-product, [role=dialog] h1, [role=dialog] h2',
+  },
   'who must log in, and was to be asked to': {
     at: forMembers,
     asked: ['login'],

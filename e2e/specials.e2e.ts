@@ -165,17 +165,44 @@ test('a large screen isn’t left half empty', async ({ page, demo }) => {
   await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20', '40']);
 });
 
-test('the button of a special stays in place when its products come late', async ({ page, demo }) => {
+test('the button of a special shows once its products tell where it stays', async ({ page, demo }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
-  const { id } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!.special;
+  const { id } = demo.state.specials.find(({ products }) => products.length === 1)!.special;
   const release = await hold(page, new RegExp(`specials/${id}\\?`));
   await page.goto(`/?special=${id}`);
   const dialog = page.getByRole('dialog');
-  const done = dialog.getByRole('button', { name: 'Done' });
-  const top = async () => (await done.boundingBox())!.y;
-  await expect.poll(top).toBeGreaterThan(600);
-  const before = await top();
+  const done = dialog.getByText('Done');
+  await expect(dialog.getByRole('progressbar')).toBeVisible();
+  await expect(done).toBeHidden();
   await release();
-  await expect(dialog.locator('qv-product-tile').first()).toBeVisible();
-  expect(await top()).toBe(before);
+  await expect(done).toBeVisible();
+  expect((await done.boundingBox())!.y).toBeLessThan(600);
+});
+
+test('who presses another special or product before the first one shows gets that, and “back” closes it', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 1600 });
+  let isSlow = false;
+  await page.route(/\.js$/, async route => {
+    if (isSlow) await new Promise(resolve => setTimeout(resolve, 1000));
+    await route.fallback();
+  });
+  await page.goto('/');
+  const special = page.locator('qv-special-tile .open').first();
+  const product = page.locator('qv-product-tile .open');
+  await special.waitFor();
+  await product.nth(1).waitFor();
+  isSlow = true;
+  const name = await product.nth(1).locator('.name').textContent();
+  for (const tile of [special, product.first(), product.nth(1)]) {
+    await tile.click({ position: { x: 40, y: 40 } });
+    await expect(page).toHaveURL(/\?/);
+  }
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText(name!.trim());
+  await expect(dialog).toHaveCount(1);
+  await page.goBack();
+  await expect(dialog).toHaveCount(0);
+  await expect(page).toHaveURL('/');
 });

@@ -63,6 +63,8 @@ interface Match {
 }
 
 interface Open extends Match {
+  /** It was opened here, and not by a link or a reload. */
+  isPressed?: boolean;
   /** What the dialog answers; nothing if the address loses it before it shows. */
   result: Deferred<unknown>;
   /** The dialog itself, once its value is known. */
@@ -121,9 +123,14 @@ export class QvDialogUrlManager {
   /** Opens the dialog that the parameters name; answers its result. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.destination.arrival();
-    await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params });
+    // Who presses something else before the dialog shows has changed their mind: "back" doesn't lead to it. It does lead
+    // to a link's, before which the app may ask for a login.
+    const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
+    const location = isGivenUp ? 'replace' : true;
+    await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params }, { location });
     const { open } = this;
     if (!open || String(params[open.param.paramName]) !== open.param.paramValue) throw new Error("Didn't open");
+    open.isPressed = true;
     return open.result.promise;
   }
 
@@ -193,9 +200,11 @@ export class QvDialogUrlManager {
     if (!open) return;
     this.places.set(this.address.settledPosition, { kept: open.shown?.place, data: open.data });
     const next = this.named(transition).findLast(this.canShow);
-    const stays = next?.dialog === open.dialog;
-    if (stays && isSame(next.param, open.param)) return;
     const { shown, result } = open;
+    const isSameDialog = next?.dialog === open.dialog;
+    if (isSameDialog && isSame(next.param, open.param)) return;
+    // While its code is on the way, it can't be told of another value.
+    const stays = isSameDialog && (!shown || !!shown.shown);
     const isOpen = !!shown && !shown.settle;
     if (isOpen && !this.isOnTop && byAddress(transition)) {
       design.cancel();
@@ -206,7 +215,8 @@ export class QvDialogUrlManager {
     if (!shown) return result.resolve(undefined);
     while (isOpen && design.activeDialog !== shown) design.cancel();
     shown.hide();
-    await quietly(result.promise);
+    // One whose code is on the way won't show any more.
+    if (shown.shown) await quietly(result.promise);
   }
 
   private follow(transition: Transition): void {
