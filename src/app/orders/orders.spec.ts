@@ -26,3 +26,14 @@ it.each([
   await orders.cancelOrder({ id: 4 } as Order).catch(() => undefined);
   expect([told.mock.calls.length, cancelled.mock.calls.length]).toEqual(isTold ? [1, 0] : [0, 1]);
 });
+
+it('the home screen keeps room for an order as soon as it is placed', () => {
+  localStorage.setItem('hadOpenOrder', 'false');
+  TestBed.configureTestingModule({
+    providers: [Api, Config, MDesign].map(provide => ({ provide, useValue: {} })),
+  });
+  const [events, orders] = [TestBed.inject(Events), TestBed.inject(Orders)];
+  expect(orders.hadOpenOrder).toBe(false);
+  events.emit('checkout', { id: 1 });
+  expect(orders.hadOpenOrder).toBe(true);
+});

@@ -25,6 +25,7 @@ declare module '../frame/events' {
 }
 
 const BARCODE_KEY = 'zentaroScannedCart';
+const HAD_ORDER = 'hadOpenOrder';
 
 /** The steps of the dialog in which an order is edited. */
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
@@ -76,11 +77,21 @@ export class Orders {
 
   constructor() {
     this.events.on('logout', () => (this.lastOrder = this.barcode = null));
+    this.events.on('checkout', () => (this.hadOpenOrder = true));
   }
 
   /** The placed order that the cart edits. All but the edit itself ask for it here. */
   get orderInEdit(): Order | null {
     return this.edit.order;
+  }
+
+  /** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
+  get hadOpenOrder(): boolean {
+    return localStorage.getItem(HAD_ORDER) === 'true';
+  }
+
+  set hadOpenOrder(had: boolean) {
+    localStorage.setItem(HAD_ORDER, String(had));
   }
 
   /** Of the cart that a pick-and-go shopper scanned. The phone may load the app anew before it is ordered. */

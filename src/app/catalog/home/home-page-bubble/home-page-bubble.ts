@@ -23,9 +23,6 @@ const ASK_AGAIN_AFTER = 5000;
 /** The shopper has closed the message, until the app opens again. */
 let isClosed = false;
 
-/** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
-const HAD_ORDER = 'hadOpenOrder';
-
 /** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
 @Component({
   selector: 'home-page-bubble',
@@ -44,7 +41,7 @@ export class HomePageBubble {
 
   /** For the shopper's order, so that nothing moves when it comes. */
   protected isWaiting = false;
-  protected readonly hadOrder = localStorage.getItem(HAD_ORDER) === 'true';
+  protected readonly hadOrder = this.orders.hadOpenOrder;
   protected hasOrder = false;
   protected hpMessages: Record<number, Message> = {};
   /** 0 the order, 1 the message. */
@@ -125,7 +122,7 @@ export class HomePageBubble {
       const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
       if (isOld()) return;
       if (isOpen) this.orders.lastOrder = order;
-      if (asked) localStorage.setItem(HAD_ORDER, String(isOpen));
+      if (asked) this.orders.hadOpenOrder = isOpen;
       this.hasOrder = isOpen;
       this.restart();
     } catch (error) {
