@@ -207,13 +207,14 @@ test('"back" passes over screens that a logout has closed', async ({ page, demo 
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-for (const [kind, path, end] of [
-  ['for guests, too, stays there', '/specials', '/specials'],
-  ['for shoppers is led home', '/orders-history', '/'],
+for (const [kind, start, path, end] of [
+  ['for guests, too, stays there', '/about', '/specials', '/specials'],
+  ['of the same kind stays there', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
+  ['for shoppers is led home', '/about', '/orders-history', '/'],
 ]) {
   test(`who turns to a screen while the logout is on its way, and that is one ${kind}`, async ({ page, demo }) => {
     await logIn(page, demo, 503);
-    await page.goto('/about');
+    await page.goto(start);
     const answer = await hold(page, /sessions\/session/);
     await page.getByRole('button', { name: 'Side menu' }).tap();
     await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
@@ -225,6 +226,18 @@ for (const [kind, path, end] of [
     expect(new URL(page.url()).pathname).toBe(end);
   });
 }
+
+test('a logout that fails says so', async ({ page, demo }) => {
+  await logIn(page, demo, 503);
+  await page.goto('/specials');
+  demo.fail('/sessions/session', 500);
+  await page.getByRole('button', { name: 'Side menu' }).tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+  await expect(page.getByRole('alertdialog')).toContainText('An error occurred');
+  await page.waitForTimeout(500);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL('/specials');
+});
 
 test.describe('with a language in the address', () => {
   test.skip(({ inApp }) => inApp, 'Only web shops have it there');

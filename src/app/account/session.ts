@@ -290,7 +290,7 @@ export class Session {
     // Who has gone on meanwhile stays there, if that is a screen for guests, too.
     const { current, transition } = this.state;
     const hasGoneOn = (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
-    if (answer?.success && (!hasGoneOn || isForShoppers(transition?.to() ?? current))) this.state.go('app.home');
+    if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
     this.clearAway();
   }
 

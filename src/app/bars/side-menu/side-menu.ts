@@ -237,12 +237,10 @@ export class SideMenu implements AfterViewChecked {
     await quietly(this.injector.get(ChooseAreaDialog).show({ allowClosing: true }));
   };
 
-  private readonly logout = async () => {
+  /** Leads home by itself. */
+  private readonly logout = () => {
     this.close();
-    const { current } = this.state;
-    await this.session.logout();
-    // Who has gone on meanwhile stays there.
-    if (this.state.current === current && !this.state.transition) this.state.go('app.home');
+    return this.session.logout();
   };
 
   private async readShopper(reading = this.user.getUserSettings()): Promise<void> {
