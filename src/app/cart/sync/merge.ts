@@ -86,8 +86,9 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
     // The server doesn't keep it, and a reload mustn't change what the cart costs.
     line.isCouponPriceZero ??= String(isCouponPriceZero);
   }
+  if (line.removed) return;
   // What the shopper changed since is sent next; the answer's gifts are for what was.
-  if (isChanged || line.removed) return;
+  if (isChanged) return priceLine(line, locals);
   line.productPropertyValue = from.productPropertyValue ?? null;
   line.productPropertyValueId = from.productPropertyValue?.id;
   line.soldBy = serverSoldBy(from, product);
