@@ -179,9 +179,8 @@ test('the button of a special shows once its products tell where it stays', asyn
   expect((await done.boundingBox())!.y).toBeLessThan(600);
 });
 
-test('who presses another special or product before the first one shows gets that, and “back” closes it', async ({
-  page,
-}) => {
+/** The home screen stands, and the code of whatever else is opened takes a while. */
+async function openWithSlowCode(page: Page) {
   await page.setViewportSize({ width: 1280, height: 1600 });
   let isSlow = false;
   await page.route(/\.js$/, async route => {
@@ -194,6 +193,13 @@ test('who presses another special or product before the first one shows gets tha
   await special.waitFor();
   await product.nth(1).waitFor();
   isSlow = true;
+  return { special, product };
+}
+
+test('who presses another special or product before the first one shows gets that, and “back” closes it', async ({
+  page,
+}) => {
+  const { special, product } = await openWithSlowCode(page);
   const name = await product.nth(1).locator('.name').textContent();
   for (const tile of [special, product.first(), product.nth(1)]) {
     await tile.click({ position: { x: 40, y: 40 } });
@@ -205,4 +211,15 @@ test('who presses another special or product before the first one shows gets tha
   await page.goBack();
   await expect(dialog).toHaveCount(0);
   await expect(page).toHaveURL('/');
+});
+
+test('who presses a product, a screen and then another product gets that', async ({ page }) => {
+  const { product } = await openWithSlowCode(page);
+  const name = await product.nth(1).locator('.name').textContent();
+  await product.first().click({ position: { x: 40, y: 40 } });
+  await expect(page).toHaveURL(/\?/);
+  await page.locator('a[href="/specials"]').first().click();
+  await page.waitForTimeout(100);
+  await product.nth(1).click({ position: { x: 40, y: 40 } });
+  await expect(page.getByRole('dialog')).toContainText(name!.trim());
 });

@@ -126,7 +126,8 @@ export class QvDialogUrlManager {
     // Who presses something else before the dialog shows has changed their mind: "back" doesn't lead to it. It does lead
     // to a link's, before which the app may ask for a login.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
-    const location = isGivenUp ? 'replace' : true;
+    // While another screen is on its way, what replaces an address counts as a note of the one that is being left.
+    const location = isGivenUp && !this.router.globals.transition ? 'replace' : true;
     await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params }, { location });
     const { open } = this;
     if (!open || String(params[open.param.paramName]) !== open.param.paramValue) throw new Error("Didn't open");
