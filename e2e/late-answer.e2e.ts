@@ -117,6 +117,20 @@ test('who presses "Log in" before a link has asked for it is led to where the li
   await expect(page).toHaveURL(/orders/);
 });
 
+test('a recipe that can’t be had takes none away to which the shopper has turned since', async ({ page, demo }) => {
+  demo.fail('/recipes/301', 503);
+  const answers = [];
+  await page.goto('/');
+  for (const id of [301, 304]) {
+    const asked = page.waitForRequest(new RegExp(`/recipes/${id}`));
+    answers.push(await hold(page, new RegExp(`/recipes/${id}`)));
+    await follow(page, `/?recipe=${id}`);
+    await asked;
+  }
+  for (const answer of answers) await answer();
+  await expect(page.getByRole('dialog')).toBeVisible();
+});
+
 test.describe('a club with a card of its own', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };

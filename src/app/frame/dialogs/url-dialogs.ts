@@ -272,7 +272,8 @@ export class QvDialogUrlManager {
       open.shown = this.design.activeDialog;
       if (open.shown) open.shown.kept = open.kept;
     } catch (error) {
-      result.resolve(Promise.reject(error));
+      // Another value may have taken its place meanwhile.
+      if (isSame(open.param, param)) result.resolve(Promise.reject(error));
     }
   }
 
