@@ -146,6 +146,8 @@ export class CartSwap {
     const { cart, edit } = this;
     const { hasBrokenOff, orderId } = edit;
     if (hasBrokenOff) return this.goOn();
+    // Another device has ended it: what is in the cart by now is for the next order.
+    if (edit.order && !cart.editOrderId) return this.followEnd();
     if (!orderId || !cart.serverCartId) return;
     const { ownCartId } = editNote();
     // Another device may edit the order in the very cart that was to come back.

@@ -219,6 +219,18 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
+it('who gives up an edit that has just ended elsewhere keeps what is there for the next order', async () => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
+  const isHeard = device.events.next('cart.editOrderId.change');
+  // The edit is followed only once the cart is at rest.
+  for (let times = 0; times < 2; times++) void device.cart.init();
+  await isHeard;
+  await device.edit.end('givenUp');
+  expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 });
+});
+
 it('less of a product that is asked for while an edit ends elsewhere isn’t left for the next order', async () => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));

@@ -93,6 +93,7 @@ async function submit(setup: Setup) {
     stayApart: () => undefined,
     isInStep: true,
     serverCartId: 9,
+    editOrderId: isEdit ? 7 : null,
     init: async () => ({}),
     beginEdit: () => undefined,
     endEdit: () => undefined,
