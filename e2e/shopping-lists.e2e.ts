@@ -45,8 +45,11 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
 test('an amount that is changed on a list just before a reload is kept', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
-  demo.delay('/shopLists/1/products', 1000);
-  for (let tap = 0; tap < 2; tap++) await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  // The answer to the first tap never comes, and the second waits for it.
+  await page.route(/shopLists\/1\/products/, async route => void (await route.fetch()), { times: 1 });
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
+  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
+  await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.reload();
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
 });

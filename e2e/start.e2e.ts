@@ -330,6 +330,7 @@ test.describe('in the phone app', () => {
 
 test('only pages of the shop and of its back end may tell the app something', async ({ page }) => {
   await page.goto('/');
+  await expect(page.getByRole('banner')).toBeVisible();
   const say = (sandbox: string | null) =>
     page.evaluate(async mark => {
       const frame = document.createElement('iframe');
