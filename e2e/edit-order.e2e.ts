@@ -35,6 +35,8 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(dialog(page).getByRole('progressbar')).toBeVisible();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(dialog(page)).toBeHidden();
+  // Its specials come with the cart's answer.
+  await expect(page.getByText('You save')).toBeVisible();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   // One press is enough, although the request that prices the cart for its slot gets lost.

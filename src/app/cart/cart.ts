@@ -105,6 +105,11 @@ export class Cart {
     return this.server.timeTravel;
   }
 
+  /** What the server's cart holds is known. */
+  get isRead(): boolean {
+    return this.sync.changes.isRead;
+  }
+
   /** No request is under way, and the last one was taken. */
   get sendingSucceeded(): boolean {
     return this.sync.sendingSucceeded;

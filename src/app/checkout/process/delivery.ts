@@ -24,6 +24,7 @@ import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
@@ -58,6 +59,7 @@ export class CheckoutDelivery {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
+  private readonly events = inject(Events);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
   private readonly place = inject(AddressPlace);
@@ -186,6 +188,8 @@ export class CheckoutDelivery {
   /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
   addDeliveryProduct(): Promise<void> {
     const replace = async () => {
+      // Nobody knows yet which are to go.
+      while (!this.cart.isRead) await this.events.next('cart.update.complete');
       const { isDelivery, isPickAndGo, timesDetails } = this.draft;
       const { branchArea, deliveryTime } = timesDetails ?? {};
       const isPlaceOpen = !isDelivery && !!timesDetails;
