@@ -72,6 +72,8 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   await expect(menu.getByText('Log out')).toHaveCount(0);
   await page.keyboard.press('Escape');
   await expect(menu).toBeHidden();
+  // Sooner it would count as one of two quick taps.
+  await page.waitForTimeout(500);
   await open.tap();
   await menu.getByText('Contact us').tap();
   await expect(menu).toBeHidden();
