@@ -275,3 +275,13 @@ it('the cart charges for the chosen slot, once', async () => {
     ].toSorted(),
   );
 });
+
+it('an order in edit keeps the fee of its own slot', async () => {
+  const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
+  const { delivery, cart, draft } = await create({ times: { branchArea: { area } } });
+  await delivery.addDeliveryProduct();
+  cart.beginEdit(4);
+  draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
+  await delivery.addDeliveryProduct();
+  expect(Object.values(cart.lines).map(({ product }) => product.id)).toEqual([90]);
+});

@@ -190,6 +190,8 @@ export class CheckoutDelivery {
     const replace = async () => {
       // Nobody knows yet which are to go.
       while (!this.cart.isRead) await this.events.next('cart.update.complete');
+      // An order in edit keeps the fee of its own slot.
+      if (this.cart.editOrderId) return;
       const { isDelivery, isPickAndGo, timesDetails } = this.draft;
       const { branchArea, deliveryTime } = timesDetails ?? {};
       const isPlaceOpen = !isDelivery && !!timesDetails;
