@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { withClubs } from '../demo/data/clubs.ts';
+import { clubWithCard, withClubs } from '../demo/data/clubs.ts';
 import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
 import { expect, follow, hold, logIn, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
@@ -204,9 +204,7 @@ test('a guest who taps “Join” again while it works and turns out to be a mem
 });
 
 test.describe('a club with a card of its own', () => {
-  const { loyaltyClubDriver: club } = withClubs('withOrder');
-  const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
-  test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
+  test.use({ retailer: clubWithCard() });
 
   test('who has left its form before the answer gets its prices all the same', async ({ page, demo }) => {
     await shopWithRice(page, demo);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { withClubs } from '../demo/data/clubs.ts';
+import { clubWithCard } from '../demo/data/clubs.ts';
 import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
 
 /** What a shopper, or a guest, has asked for, and leaves before the answer comes. */
@@ -132,9 +132,7 @@ test('a recipe that can’t be had takes none away to which the shopper has turn
 });
 
 test.describe('a club with a card of its own', () => {
-  const { loyaltyClubDriver: club } = withClubs('withOrder');
-  const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
-  test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
+  test.use({ retailer: clubWithCard() });
 
   test('welcomes who has sent its long form, however late its specials come', async ({ page, demo }) => {
     await shopWithRice(page, demo);

@@ -73,6 +73,13 @@ export function withClubs(...names: (keyof typeof clubs)[]) {
   return { loyaltyClubDriver: drivers[0], loyaltyClubDrivers: drivers };
 }
 
+/** The same for a club that gives a card of its own, after a long form. */
+export function clubWithCard() {
+  const { loyaltyClubDriver: club } = withClubs('withOrder');
+  const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
+  return { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] };
+}
+
 const register: LoyaltyField[] = [
   { key: 'FirstName', name: 'First name', type: 'text', required: true, maxLength: 50 },
   { key: 'LastName', name: 'Last name', type: 'text', required: true, maxLength: 50 },
