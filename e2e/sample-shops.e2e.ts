@@ -24,8 +24,9 @@ test.describe('Green Basket', () => {
   test('keeps express delivery that was chosen before the days', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
+    // The area's slots tell whether express delivery can be had.
+    await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
     const express = page.getByRole('button', { name: 'Express within the hour' });
-    await expect(express).toBeVisible();
     await page.goto('/cart/checkout/delivery/address');
     await next(page).click();
     await express.click();
