@@ -247,6 +247,7 @@ test.describe('a club with a card of its own', () => {
       await expect(page.getByText('can’t be in the future')).toBeVisible();
       await fill('birthDate', '1990-01-01');
       await button(page, 'Continue').click();
+      await expect(page.getByRole('heading', { name: 'Website registration' })).toBeFocused();
       const { email, password = '' } = isNew ? { email: 'noa@mail.example', password: 'abcdef1' } : dana(demo);
       for (const [name, text] of Object.entries({ email, password, confirmPassword: password })) await fill(name, text);
       await page.getByRole('checkbox', { name: 'terms' }).check();
@@ -265,7 +266,7 @@ test.describe('a club with a card of its own', () => {
       await join();
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
       await join();
-      await expect(page.getByText('you have successfully signed up')).toBeVisible();
+      await expect(page.getByText('you have successfully signed up')).toBeFocused();
       expect(demo.state.shoppers.find(each => each.email === email)).toMatchObject({ loyaltyClubs: [{}] });
     });
 });

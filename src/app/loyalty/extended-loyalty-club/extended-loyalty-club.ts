@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, Injector, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { dayOf } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
@@ -25,6 +25,7 @@ import { task } from '../../frame/task';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { FORM } from '../../frame/widgets/checked';
+import { focusHeading } from '../../frame/widgets/focus-heading';
 import { Loyalty } from '../loyalty';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
 import type { LoyaltyClientConfig } from '../types';
@@ -85,6 +86,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
   private readonly firstLogin = inject(FirstLogin);
+  private readonly injector = inject(Injector);
   private readonly loyalty = inject(Loyalty);
   private readonly reloader = inject(Reload);
   private readonly root = inject(Root);
@@ -180,10 +182,18 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   };
 
   protected async next(level: Level): Promise<void> {
+    if (level !== LEVELS.REGISTER) return this.showNext(level);
     this.registrationLevel = level;
-    if (level !== LEVELS.REGISTER) return;
     await this.register();
     if (this.register.hasFailed) this.captcha.renew();
+  }
+
+  /** Shows what takes the place of the form that was sent, from its end. */
+  private showNext(level: Level): void {
+    this.registrationLevel = level;
+    if (this.destroyRef.destroyed) return;
+    document.getElementById('main')?.scrollTo(0, 0);
+    focusHeading(this.injector, 'qv-extended-loyalty-club');
   }
 
   protected readonly register = task(async () => {
@@ -192,10 +202,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloadLater ??= this.session.putOffReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const welcome = () => {
-      if (isPremium || this.registrationLevel === LEVELS.REGISTER_SUCCESS) return;
-      this.registrationLevel = LEVELS.REGISTER_SUCCESS;
-      // The form was sent from its end.
-      if (!this.destroyRef.destroyed) document.getElementById('main')?.scrollTo(0, 0);
+      if (!isPremium && this.registrationLevel !== LEVELS.REGISTER_SUCCESS) this.showNext(LEVELS.REGISTER_SUCCESS);
     };
     const join = () => this.join().then(welcome);
     if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(join);
