@@ -272,8 +272,14 @@ test.describe('the search field', () => {
 
   test('keeps its suggestions when one of them asks for the shopper’s age', async ({ page }) => {
     await page.goto('/categories');
+    await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').pressSequentially('wine', { delay: 120 });
     const add = panel(page).getByRole('button', { name: /^Add [A-Z]/ });
+    await add.first().click();
+    await expect(page.getByRole('dialog')).toBeVisible();
+    await page.goBack();
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expect(add.first()).toBeFocused();
     for (const [answer, next] of [
       [/under/, add.first()],
       [/over/, panel(page).getByRole('button', { name: 'Increase the amount' })],
@@ -373,6 +379,10 @@ test.describe('the search field', () => {
     await expect(panel(page)).toBeHidden();
     await expect(field).toBeFocused();
     await expect(field).toHaveValue('milk');
+    await field.click();
+    await expect(panel(page)).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(panel(page)).toBeHidden();
     await page.keyboard.press('Tab');
     await expect(field).not.toBeFocused();
     await expect(panel(page)).toBeHidden();

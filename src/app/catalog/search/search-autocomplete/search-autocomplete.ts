@@ -135,6 +135,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       this.root.isSearchAutocompleteShown = false;
     });
     field.addEventListener('focus', () => this.focus(), ended);
+    // After Escape the field still has the focus.
+    field.addEventListener('click', () => this.isChosen && this.focus(), ended);
     // Later, when the panel has got the focus if it was meant to.
     field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
     // Who moves on to the suggestions wants to see them, not the phone's keyboard.
@@ -146,9 +148,9 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     // shopper has moved on: "back" from there is a step again, however soon.
     const stepped = (transition: Transition) => {
       if (!this.isVisible) return;
-      if (this.root.isSearchAutocompleteShown && transition.originalTransition().options().source === 'url')
-        this.leave();
-      else if (!transition.dynamic()) this.isChosen = true;
+      const isBack = transition.originalTransition().options().source === 'url';
+      if (isBack && this.root.isSearchAutocompleteShown) this.leave();
+      else if (!transition.dynamic() && !(isBack && this.isBelowGuard)) this.isChosen = true;
     };
     this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
   }
@@ -174,6 +176,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   protected get isVisible(): boolean {
     return this.shown || (this.isBelowDialog && !this.isChosen);
+  }
+
+  /** A dialog above the panel takes "back" for itself. */
+  private get isBelowGuard(): boolean {
+    const dialog = this.isBelowDialog ? this.design.activeDialog : null;
+    return !!dialog && !dialog.options.dontPreventRouteChange;
   }
 
   /** What shows belongs to another text. */
