@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, paste, pressCheckout, requests, test, toCart, type } from './shop.ts';
+import { expect, hold, paste, pressCheckout, requests, test, toCart, type } from './shop.ts';
 
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
@@ -108,6 +108,24 @@ test('a code finds out who is new, who is only in the club and who shares a phon
   const popup = page.getByRole('alertdialog');
   await expect(popup).toContainText('cannot proceed using this phone number');
   await expect(popup).toContainText('03-555-0142');
+});
+
+test('a code is sent once, and its login leads on, also if the shopper presses "Continue" before it has', async ({
+  page,
+  demo,
+}) => {
+  await toCart(page);
+  await pressCheckout(page, login(page));
+  await ask(page, '0505550101');
+  const sent = requests(page, /sessions\/token$/);
+  const release = await hold(page, /\/carts\b/);
+  await enterCode(page, demo, '0505550101');
+  await expect.poll(() => demo.state.sessions.size).toBe(1);
+  await page.waitForTimeout(500);
+  await login(page).getByRole('button', { name: 'Continue', exact: true }).click({ force: true });
+  await release();
+  await expect(login(page)).toHaveCount(0);
+  expect(sent).toHaveLength(1);
 });
 
 test.describe('where a shared phone number leads to a choice', () => {
