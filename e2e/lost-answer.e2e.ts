@@ -1,7 +1,19 @@
 import type { Page, Route } from '@playwright/test';
 import { contentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, fillCard, loseCode, next, place, takeSlot, test, toPayment } from './shop.ts';
+import {
+  cart,
+  expect,
+  fillCard,
+  loseCode,
+  next,
+  place,
+  shopWithRice,
+  takeSlot,
+  test,
+  toPayment,
+  type,
+} from './shop.ts';
 
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
@@ -209,6 +221,36 @@ test('a refusal by code alone is told, and a total that has changed shows before
   await place(page).click();
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
+});
+
+test('an order that failed is sent again for the same time, also after a reload, and the next one is another', async ({
+  page,
+  demo,
+}) => {
+  const pay = async () => {
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await place(page).click();
+  };
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  await next(page).click();
+  await takeSlot(page, demo);
+  const chosen = await page.locator('slot-picker .slot').nth(1).textContent();
+  await type(page.getByLabel('Add your comment here'), 'Ring twice');
+  demo.fail('/_checkout', 400);
+  await pay();
+  await expect(message(page)).toBeVisible();
+  await page.reload();
+  demo.fail('/_checkout', 200);
+  await expect(page).toHaveURL(/\/delivery\/address$/);
+  await next(page).click();
+  await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
+  await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
+  await pay();
+  await expect(page).toHaveURL(/\/finish\//);
+  await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage)).toBe(false);
 });
 
 test('right after a reload of the summary nothing can be ordered, and the shopper’s phone stays', async ({

@@ -22,6 +22,7 @@ import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Orders } from '../../orders/orders';
 import { SLOT_GONE } from '../../payments/failures';
+import { dropDetails } from '../address/given-details';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
 import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
@@ -178,6 +179,7 @@ export class ExternalCheckoutFinishCtrl {
     forgetTypedComponents();
     this.orders.barcode = null;
     this.draft.begin();
+    dropDetails();
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // What is ordered leaves the cart, whatever else is known of it.

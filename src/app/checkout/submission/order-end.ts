@@ -18,6 +18,7 @@ import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
 import { CartSwap } from '../../orders/edit/cart-swap';
 import { Orders } from '../../orders/orders';
+import { dropDetails } from '../address/given-details';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { LatestOrder } from './latest-order';
@@ -78,6 +79,7 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
+    dropDetails();
     void this.user.refresh();
   }
 

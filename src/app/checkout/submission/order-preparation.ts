@@ -13,6 +13,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 import { Orders } from '../../orders/orders';
+import { keepDetails, keptDetails } from '../address/given-details';
 import { OrderDraft } from '../order-draft';
 import { orderPayments } from '../../payments/order-payments';
 import type { PayOptions } from '../../payments/types';
@@ -61,9 +62,17 @@ export class OrderPreparation {
   /** Notes who orders, and what analytics knows of them. Answers whether the shopper goes on. */
   async complete(request: OrderRequest): Promise<boolean> {
     await Promise.all([this.updateUser().then(() => this.moveShopper()), this.addAnalytics(request)]);
-    forgetTypedTexts();
+    this.forgetAddress();
     // The shopper may have logged out, or begun anew.
     return !!this.draft.paymentDetails;
+  }
+
+  /** The shopper's record has it by now. The rest is given until there is an order, which may fail and be sent again. */
+  private forgetAddress(): void {
+    const uid = this.session.getUserLoginData()?.uid;
+    const { times, preferences } = keptDetails(uid);
+    forgetTypedTexts();
+    keepDetails({ times, preferences }, uid);
   }
 
   /** The pages on which it is paid. */
