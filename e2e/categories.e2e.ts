@@ -11,6 +11,10 @@ test('categories open and close with taps and with "back"', async ({ page }) => 
   await page.goBack();
   await expect(page.locator('#sub_categories')).toHaveCount(0);
   await page.goForward();
+  // The bar leads to all of them.
+  await page.getByRole('link', { name: 'All Products' }).click();
+  await expect(page.locator('#sub_categories')).toHaveCount(0);
+  await page.goBack();
   await page.getByRole('button', { name: 'Fruit', exact: true }).click();
   await page.getByRole('button', { name: 'Citrus' }).click();
   await expect(page.getByRole('heading', { name: 'Citrus' })).toBeVisible();

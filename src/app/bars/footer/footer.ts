@@ -98,6 +98,9 @@ export class AppFooter {
     return this.ownItems ?? this.usualItems;
   }
 
+  /** No department is open where the bar leads. */
+  protected readonly params = { level1: null, level2: null };
+
   protected navigationState({ key }: Item): string {
     return STATES[key] ?? `app.${key}`;
   }
