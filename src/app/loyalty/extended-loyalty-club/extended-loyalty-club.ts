@@ -7,6 +7,7 @@ import { keepDraft, typedOver } from '../../account/draft';
 import { GENDER_OPTIONS } from '../../account/enums';
 import { filled, isMobilePhone } from '../../account/field-checks';
 import { FirstLogin } from '../../account/first-login';
+import { mobilePhone } from '../../account/mobile-phone';
 import { NewPassword } from '../../account/new-password/new-password';
 import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
@@ -115,6 +116,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly isFirstName = filled('First name');
   protected readonly isLastName = filled('Last name');
   protected readonly isMobilePhone = isMobilePhone;
+  protected readonly mobilePhone = mobilePhone;
   protected readonly isCity = filled('City');
 
   ngOnInit(): void {
@@ -277,7 +279,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       firstName,
       lastName,
       email,
-      phoneNum: phones?.[0]?.phoneNumber ?? '',
+      phoneNum: mobilePhone(phones),
       birthDate: dayOf(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
     };

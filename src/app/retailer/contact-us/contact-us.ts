@@ -5,7 +5,7 @@ import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { keepDraft } from '../../account/draft';
 import { given } from '../../account/field-checks';
 import { fullName } from '../../account/full-name';
-import { PHONE_TYPES } from '../../account/enums';
+import { mobilePhone } from '../../account/mobile-phone';
 import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { Tickets } from '../../account/tickets';
@@ -154,9 +154,8 @@ export class ContactUsCtrl {
 
   private async fillIn(): Promise<void> {
     const user = await this.user.getUserSettings();
-    const { email = '', phones = [] } = user;
-    const phone = phones.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE) ?? phones[0];
-    const known = { fullName: fullName(user), email, phone: phone?.phoneNumber ?? '' };
+    const { email = '', phones } = user;
+    const known = { fullName: fullName(user), email, phone: mobilePhone(phones) };
     // What the shopper has typed meanwhile stays, and so does the field in which they are about to.
     const { name: own } = document.activeElement as HTMLInputElement;
     for (const [name, value] of Object.entries(known)) if (name !== own) this.details[name] ||= value;
