@@ -19,6 +19,6 @@ export class ChangeSettings {
     // The record may be somebody else's by now. If it can't be read, the next change must not undo this one.
     if (settings.id === id) Object.assign(settings, changes);
     void this.design.alert('Settings was successfully changed!');
-    await this.user.getUserSettings(true);
+    await this.user.refresh();
   }
 }

@@ -10,7 +10,7 @@ const { CITY, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
 function create(setup: AddressSetup, address: Address) {
   const { providers, request } = findAddresses(setup);
   const settings = { addresses: [address] };
-  const user = { settings, getUserSettings: vi.fn(async () => settings) };
+  const user = { settings, getUserSettings: vi.fn(async () => settings), refresh: async () => undefined };
   TestBed.configureTestingModule({ providers: [...providers, { provide: User, useValue: user }] });
   return { fixture: TestBed.createComponent(AccountAddress), request, settings };
 }
