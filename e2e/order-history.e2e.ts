@@ -39,6 +39,18 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
+test('an order that was cancelled says so though it can’t be read again', async ({ page, demo }) => {
+  const { id } = ordersOf(demo).at(-1)!;
+  await page.goto(`/orders-history/${id}`);
+  await page.getByRole('button', { name: 'Cancel order' }).click();
+  demo.fail(`/orders/${id}`, 500);
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Cancel Order' }).click();
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('main')).toContainText('Cancelled');
+  await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
+});
+
 test('an order that another device has cancelled says so once the shopper is back, or tries to change it', async ({
   page,
   demo,

@@ -154,6 +154,8 @@ export class Orders {
           { ...apiOptions, hideError: true },
         )
         .catch(failure => this.checkCancelled(order, failure, apiOptions));
+      // The screen that reads it again may not get it.
+      order.statusId = ORDER_STATUSES.CANCELLED;
       this.events.emit('orders.cancelOrder', order);
       this.events.emit('orderCanceled', order.id);
       order.additionalData = answer;
