@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { CityType, FILTER_ADDRESS_MODE, FilterAddressMode } from './enums';
 import { GOOGLE_ADDRESS_TYPES } from './maps/maps-data';
@@ -68,9 +69,9 @@ export class AddressService {
   }
 
   /** Whether the retailer's own address form is on; asked until it is known. */
-  async isEnabledAddressSetting(): Promise<{ isEnabled: boolean }> {
+  async isEnabledAddressSetting(apiOptions?: ApiOptions): Promise<{ isEnabled: boolean }> {
     const url = '/v2/retailers/:rid/address-setting/is-enabled-address-setting';
-    return (this.addressSetting ||= await this.api.request<{ isEnabled: boolean }>({ url }));
+    return (this.addressSetting ||= await this.api.request<{ isEnabled: boolean }>({ url }, apiOptions));
   }
 
   getAddressFormSettings(): Promise<AddressFormSettings> {

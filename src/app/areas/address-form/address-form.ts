@@ -77,7 +77,8 @@ export class AddressForm {
     this.isAccount = isAccount;
     this.showErrors = this.isHouseNumberAsked = false;
     const [{ isEnabled }, retailer] = await Promise.all([
-      this.service.isEnabledAddressSetting(),
+      // Who shows the form says so in its place.
+      this.service.isEnabledAddressSetting({ hideError: true }),
       this.retailer.getRetailerSettings(),
     ]);
     let form = formSettingsOf(retailer);
