@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { expect, logIn, takePin, test, type } from './shop.ts';
+import { expect, hold, logIn, takePin, test, type } from './shop.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -77,6 +77,36 @@ test('the key that says "next" leads to the next field, and a slow press on the 
   await page.mouse.up();
   await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
   await expect(page.getByLabel('Home phone')).toBeFocused();
+});
+
+test('a name is saved while the address is looked up, and all is well though the record can’t be read again', async ({
+  page,
+  demo,
+}) => {
+  const answer = await hold(page, /addresses\/cities/);
+  await page.reload();
+  await press(page, 'Personal details');
+  await page.getByLabel('First Name').fill('Danit');
+  await page.route(/users\/501\?/, route =>
+    route.request().method() === 'GET' ? route.fulfill({ status: 500, json: {} }) : route.fallback(),
+  );
+  await press(page, 'Save');
+  await expect(page.getByRole('alertdialog')).toContainText('have been changed');
+  await press(page, 'OK');
+  await expect(page.getByLabel('First Name')).toBeVisible();
+  await answer();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(shopper(demo).firstName).toBe('Danit');
+});
+
+test('a house number that is typed while the address is looked up is saved', async ({ page, demo }) => {
+  const answer = await hold(page, /addresses\/cities/);
+  await page.reload();
+  await press(page, 'Address');
+  await page.getByLabel('House number').fill('15');
+  await answer();
+  await press(page, 'Save');
+  await expect.poll(() => String(shopper(demo).addresses![0].houseNumber)).toBe('15');
 });
 
 test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {

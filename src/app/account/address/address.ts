@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
-import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
+import { FieldKey } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import type { FormAddress } from '../../areas/address-form/types';
 import { cleanUserAddressObject } from '../../areas/address-text';
@@ -50,9 +50,6 @@ export class AccountAddress implements OnInit {
   /** The shopper saves the app's form. */
   readonly save = output();
 
-  /** The address as the form began with it. */
-  private shownAddress: FormAddress = {};
-
   ngOnInit(): void {
     void this.load().then(() => this.takePin());
   }
@@ -65,7 +62,6 @@ export class AccountAddress implements OnInit {
     // A saved pin has become an address like any other.
     this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
     await this.form.load(address, { stored: address, isAccount: true });
-    this.shownAddress = { ...address };
   });
 
   /** What is to be saved. */
@@ -82,7 +78,7 @@ export class AccountAddress implements OnInit {
 
   /** Only then is it sent: a city that can't be chosen any more shows empty, but isn't lost by that. */
   get isChanged(): boolean {
-    return !isSameAddress(this.form.address, this.shownAddress);
+    return this.form.isChanged;
   }
 
   /** What was typed stays after a failure, to be sent again. */

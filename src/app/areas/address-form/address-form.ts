@@ -15,7 +15,7 @@ import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
 import { AddressPlace, KnownField } from './address-place';
-import { FIELDS, FieldKey, ORDERS } from './fields';
+import { FIELDS, FieldKey, ORDERS, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
 import type { FormAddress } from './types';
 
@@ -65,6 +65,8 @@ export class AddressForm {
   /** What isn't in the list that it has to be chosen from. */
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
+  /** The address as the form began with it, by the names that the back end has for it now. */
+  private begun: FormAddress = {};
 
   get address(): FormAddress {
     return this.place.address;
@@ -74,6 +76,7 @@ export class AddressForm {
   async load(address: FormAddress, { stored, isAccount = false }: { stored?: FormAddress; isAccount?: boolean } = {}) {
     const { place } = this;
     Object.assign(place, { address, storedAddress: stored && { ...stored } });
+    this.begun = { ...address };
     this.isAccount = isAccount;
     this.showErrors = this.isHouseNumberAsked = false;
     const [{ isEnabled }, retailer] = await Promise.all([
@@ -94,6 +97,11 @@ export class AddressForm {
     this.hasAddressDetails = checkAddressFields(address);
     place.backup();
     await Promise.all([this.findCity(true), place.checkZipCode()]);
+  }
+
+  /** By the shopper, who may begin with it while the form is still looking its city up. */
+  get isChanged(): boolean {
+    return !isSameAddress(this.address, this.begun);
   }
 
   /** The fields that there are, in their order. */
@@ -252,6 +260,7 @@ export class AddressForm {
     const known = await this.findListed('city', isListed, this.getInternalCities, isChosen);
     if (unlisted.city && isStart) {
       delete this.address.city;
+      delete this.begun.city;
       unlisted.city = false;
     }
     // Nor are there streets to choose from then.
@@ -269,7 +278,7 @@ export class AddressForm {
     const { address } = this;
     const { street } = address;
     const streets = await quietly(this.getStreets());
-    if (streets?.length === 1 && address.street === street) address.street = streets[0].name;
+    if (streets?.length === 1 && address.street === street) this.rename('street', streets[0].name);
   }
 
   async findStreet(): Promise<void> {
@@ -300,9 +309,15 @@ export class AddressForm {
     // The shopper may have gone on typing.
     if (!options || address[field] !== typed) return undefined;
     const known = options.find(({ name }) => isSame(name, typed!)) ?? options.find(isChosen);
-    if (known) address[field] = known.name;
+    if (known) this.rename(field, known.name);
     unlisted[field] = !known;
     return known;
+  }
+
+  private rename(field: 'city' | 'street' | 'country', name: string): void {
+    const { address, begun } = this;
+    if (begun[field] === address[field]) begun[field] = name;
+    address[field] = name;
   }
 
   private get isStoredHouse(): boolean {
