@@ -49,7 +49,7 @@ declare module '../frame/events' {
     'cart.editOrderId.change': number | null;
     'cart.totalCalculated': void;
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
-    /** Everything is sent and answered; the keys of the lines that the last request carried. */
+    /** Everything is sent and answered; the keys of the lines that were sent since the last time. */
     'cart.update.complete': Record<string, true>;
     /** Nothing listens to it so far. */
     'cart.update.loyaltyPoints': unknown;

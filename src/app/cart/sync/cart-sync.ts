@@ -49,6 +49,8 @@ export class CartSync {
   private lostCartId?: number;
   /** It takes this cart's place as soon as the request under way is answered. */
   private nextCartId?: number;
+  /** The keys of the lines that have arrived since "cart.update.complete" was last told. */
+  private arrived: Record<string, true> = {};
 
   constructor() {
     this.takeUp();
@@ -297,11 +299,14 @@ export class CartSync {
     if (this.server.cartId || !sent.hasMore) this.failures = undefined;
     this.changes.underway = undefined;
     this.keep();
+    for (const key of sent.changes.keys()) this.arrived[key] = true;
     if (this.queued || sent.hasMore) {
       const next = this.send(sent.hasMore ? ofLines(options) : {});
       return sent.hasMore ? next : answer;
     }
-    this.events.emit('cart.update.complete', Object.fromEntries([...sent.changes.keys()].map(key => [key, true])));
+    const { arrived } = this;
+    this.arrived = {};
+    this.events.emit('cart.update.complete', arrived);
     if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
     return answer;
   }

@@ -231,11 +231,15 @@ it('who gives up an edit that has just ended elsewhere keeps what is there for t
   expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 });
 });
 
-it('less of a product that is asked for while an edit ends elsewhere isn’t left for the next order', async () => {
+it.each([
+  ['asked for while an edit ends elsewhere', 0],
+  ['asked for then, with more requests after that,', 2],
+])('less of a product that is %s isn’t left for the next order', async (_name, requests) => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
   device.cart.minusQuantity(device.cart.lines[`${MILK}0`]);
+  for (let times = 0; times < requests; times++) void device.cart.init();
   await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 }));
 });
