@@ -144,3 +144,19 @@ test.describe('a club with a card of its own', () => {
     await expect(page.getByText('you have successfully signed up')).toBeInViewport();
   });
 });
+
+test('who turns to a pickup point while the first product is on its way pays no delivery', async ({ page, demo }) => {
+  await page.goto('/');
+  const release = await hold(page, /\/carts\b/);
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByRole('button', { name: 'Change Area' }).click();
+  const dialog = page.locator('qv-dialog-container');
+  await dialog.getByText('Or choose branch for pickup').click();
+  await dialog.getByRole('listitem').filter({ hasText: 'lockers' }).getByRole('button').click();
+  await page.waitForTimeout(500);
+  await release();
+  await expect(dialog).toHaveCount(0);
+  const lines = [...demo.state.carts.values()].flatMap(cart => [...cart.lines.values()]);
+  expect(lines.filter(({ type }) => type === 2)).toMatchObject([{ areaId: 106 }]);
+});

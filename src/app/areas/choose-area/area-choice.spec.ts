@@ -80,7 +80,7 @@ it('goes back to the area before when the shopper withdraws the choice meanwhile
   const { choice, order } = setUp();
   const isWanted = () => !order.includes('area 51');
   await expect(choice.take(area(51, 5), {}, isWanted)).rejects.toThrow();
-  expect(order).toEqual(['cookie', 'area 51', 'area 50']);
+  expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
 it('leaves login and cart behind at another retailer, but not a payment under way', async () => {

@@ -65,8 +65,8 @@ export class AreaChoice {
   ): Promise<boolean> {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
-    // What was put into the cart last isn't on the server yet, and a reload would lose it.
-    if (this.chosen.branch && area.branch.id !== this.chosen.branch.id) await quietly(this.cart.init());
+    // What was put into the cart last isn't on the server yet: a reload would lose it, and its fee be for the area before.
+    if (this.chosen.branch && !this.cart.isInStep) await quietly(this.cart.init());
     const inSilence = { hideError: true };
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, inSilence);
