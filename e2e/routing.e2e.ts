@@ -35,6 +35,18 @@ test('a guest is asked to log in, and the way back to the screen is kept', async
   expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
+test('what was pressed opens, though the shop loads anew for a new card before it shows', async ({ page, demo }) => {
+  await logIn(page, demo);
+  const readShopper = await hold(page, /\/users\/501\?/);
+  await page.goto('/');
+  await page.locator('home-block').first().waitFor();
+  demo.state.shoppers.find(({ id }) => id === 501)!.loyaltyClubCardId = '70110000501';
+  await page.route(/\/specials-.*\.js$/, () => undefined, { times: 1 });
+  await follow(page, '/specials');
+  await readShopper();
+  await expect(page).toHaveTitle(/^Specials/);
+});
+
 test('the page carries the title and the class of its screen, and the retailer’s description', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');

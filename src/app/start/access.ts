@@ -66,7 +66,7 @@ export class Access {
 
   private turn(transition: Transition): void {
     if (!isOwnWish(transition)) return;
-    this.destination.turnTo([transition.to().name!, transition.params()]);
+    this.destination.turnTo([transition.to().name!, transition.params()], transition.promise);
   }
 
   private check(transition: Transition, isKnown = false): HookResult {

@@ -3,6 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { RawParams, UIRouter } from '@uirouter/angular';
 import { queryOf, readStartAddress, withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
+import { quietly } from '../quietly';
 import { homeOf } from './root-params';
 
 /** Where the visitor wants to go, should the page be loaded anew before. */
@@ -31,6 +32,8 @@ export class Destination {
   readonly start = readStartAddress(linkOf(this.location.path()));
   /** What opens once the shopper has done or read what comes first. */
   private target?: { screen: string; address: string };
+  /** The screen that was pressed last, while it is on its way. */
+  private next?: string;
 
   constructor() {
     const { address, signOn } = this.start;
@@ -47,7 +50,7 @@ export class Destination {
 
   /** Where the app goes on if it has to start anew. */
   get address(): string {
-    return this.target?.address ?? this.location.path();
+    return this.target?.address ?? this.next ?? this.location.path();
   }
 
   /** The home screen, with what the address says beside its screen: a product, a cart, a new password. */
@@ -57,7 +60,7 @@ export class Destination {
 
   /** What the address says for one use: it says so no longer. */
   take(param: string): string | null {
-    const value = queryOf(this.address).get(param);
+    const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
     if (value) void this.forget(param);
     return value;
@@ -96,9 +99,14 @@ export class Destination {
     return (this.target = { screen: opening[0], address });
   }
 
-  /** A screen is on its way: what was wanted before is given up, unless it is this one. */
-  turnTo(opening: Opening): void {
-    if (this.addressOf(opening) !== this.target?.address) this.giveUp();
+  /** A screen is on its way until that promise settles: what was wanted before is given up, unless it is this one. */
+  turnTo(opening: Opening, underWay: Promise<unknown>): void {
+    const address = this.addressOf(opening);
+    if (address !== this.target?.address) this.giveUp();
+    this.next = address;
+    void quietly(underWay).then(() => {
+      if (this.next === address) this.next = undefined;
+    });
   }
 
   /** The visitor goes elsewhere. */
