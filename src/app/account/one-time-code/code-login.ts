@@ -91,7 +91,7 @@ export abstract class CodeLogin {
       const goOn = await this.enter();
       if (!this.destroyRef.destroyed) goOn();
       // The code is spent: until the dialog has closed, a second press would be told that it is wrong.
-      return;
+      if (views.current === current) return;
     } catch (failure) {
       if (!this.destroyRef.destroyed && views.current === current) {
         // An outage says nothing of the code.
