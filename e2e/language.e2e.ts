@@ -46,8 +46,10 @@ test('an address changed at the checkout stays, though its city has another name
   demo,
 }) => {
   await shopWithRice(page, demo);
+  const found = page.waitForResponse(/addresses\/cities/);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByLabel('House number').fill('77');
+  await found;
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change language').click();
   await page.getByLabel('עברית').click();

@@ -45,6 +45,8 @@ test('what was pressed opens, though the shop loads anew for a new card before i
   await follow(page, '/specials');
   await readShopper();
   await expect(page).toHaveTitle(/^Specials/);
+  await page.goBack();
+  await expect(page.locator('home-block').first()).toBeVisible();
 });
 
 test('the page carries the title and the class of its screen, and the retailer’s description', async ({ page }) => {

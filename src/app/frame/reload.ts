@@ -23,7 +23,10 @@ export class Reload {
 
   /** Where the shopper wants to go, or is. */
   reload(): void {
-    this.startAt(this.destination.address);
+    const { address, isStep } = this.destination;
+    // "Back" leads to the screen on which it was pressed.
+    if (isStep) this.location.go(address);
+    this.startAt(address);
   }
 
   /** At another address of the app. */

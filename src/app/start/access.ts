@@ -66,7 +66,9 @@ export class Access {
 
   private turn(transition: Transition): void {
     if (!isOwnWish(transition)) return;
-    this.destination.turnTo([transition.to().name!, transition.params()], transition.promise);
+    const { location, source } = transition.options();
+    const isStep = source !== 'url' && location === true;
+    this.destination.turnTo([transition.to().name!, transition.params()], isStep ? transition.promise : undefined);
   }
 
   private check(transition: Transition, isKnown = false): HookResult {

@@ -278,7 +278,8 @@ export class AddressForm {
     const { address } = this;
     const { street } = address;
     const streets = await quietly(this.getStreets());
-    if (streets?.length === 1 && address.street === street) this.rename('street', streets[0].name);
+    const stands = address === this.address && address.street === street;
+    if (streets?.length === 1 && stands) this.rename('street', streets[0].name);
   }
 
   async findStreet(): Promise<void> {
@@ -306,8 +307,8 @@ export class AddressForm {
     const typed = address[field];
     unlisted[field] = false;
     const options = isListed && typed?.trim() ? await quietly(getOptions()) : undefined;
-    // The shopper may have gone on typing.
-    if (!options || address[field] !== typed) return undefined;
+    // The shopper may have gone on typing, or the form be at another address.
+    if (!options || address !== this.address || address[field] !== typed) return undefined;
     const known = options.find(({ name }) => isSame(name, typed!)) ?? options.find(isChosen);
     if (known) this.rename(field, known.name);
     unlisted[field] = !known;

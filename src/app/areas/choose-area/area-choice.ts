@@ -5,6 +5,7 @@ import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
+import { wait } from '../../frame/wait';
 import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -16,6 +17,8 @@ import type { AddressComponent, IndexedArea } from '../types';
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
 const WITHDRAWN = 'The shopper has withdrawn the choice';
+/** Milliseconds that a choice within the branch waits for the cart, about which the shopper may have yet to be asked. */
+const PATIENCE = 10_000;
 
 /** What has to be known of an area to take it. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'>;
@@ -66,7 +69,10 @@ export class AreaChoice {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // What was put into the cart last isn't on the server yet: a reload would lose it, and its fee be for the area before.
-    if (this.chosen.branch && !this.cart.isInStep) await quietly(this.cart.init());
+    if (this.chosen.branch && !this.cart.isInStep) {
+      const sent = quietly(this.cart.init());
+      await (area.branch.id === this.chosen.branch.id ? Promise.race([sent, wait(PATIENCE)]) : sent);
+    }
     const inSilence = { hideError: true };
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, inSilence);

@@ -66,6 +66,8 @@ export class OrderEnd {
     dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
     events.emit('checkout', order);
     forgetTypedComponents();
+    // The page may be loaded anew before the shopper has heard of the order.
+    dropDetails();
     this.orders.barcode = null;
     this.latest.keep(id, attempt.cartId);
     this.beginCart(attempt);
@@ -79,6 +81,7 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
+    // The step that has just closed has kept them once more.
     dropDetails();
     void this.user.refresh();
   }

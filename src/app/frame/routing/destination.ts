@@ -32,7 +32,7 @@ export class Destination {
   readonly start = readStartAddress(linkOf(this.location.path()));
   /** What opens once the shopper has done or read what comes first. */
   private target?: { screen: string; address: string };
-  /** The screen that was pressed last, while it is on its way. */
+  /** The screen that was pressed last, while it is on its way and the address is still that of the one before. */
   private next?: string;
 
   constructor() {
@@ -51,6 +51,11 @@ export class Destination {
   /** Where the app goes on if it has to start anew. */
   get address(): string {
     return this.target?.address ?? this.next ?? this.location.path();
+  }
+
+  /** That is a step on from the screen that shows. */
+  get isStep(): boolean {
+    return !this.target && !!this.next;
   }
 
   /** The home screen, with what the address says beside its screen: a product, a cart, a new password. */
@@ -99,12 +104,12 @@ export class Destination {
     return (this.target = { screen: opening[0], address });
   }
 
-  /** A screen is on its way until that promise settles: what was wanted before is given up, unless it is this one. */
-  turnTo(opening: Opening, underWay: Promise<unknown>): void {
+  /** A screen is on its way: what was wanted before is given up, unless it is this one. `step` is one with a new address. */
+  turnTo(opening: Opening, step?: Promise<unknown>): void {
     const address = this.addressOf(opening);
     if (address !== this.target?.address) this.giveUp();
-    this.next = address;
-    void quietly(underWay).then(() => {
+    this.next = step && address;
+    void quietly(step).then(() => {
       if (this.next === address) this.next = undefined;
     });
   }
