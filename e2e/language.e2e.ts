@@ -46,10 +46,10 @@ test('an address changed at the checkout stays, though its city has another name
   demo,
 }) => {
   await shopWithRice(page, demo);
-  const found = page.waitForResponse(/addresses\/cities/);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByLabel('House number').fill('77');
-  await found;
+  // The city is known by more than its name then.
+  await page.waitForLoadState('networkidle');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change language').click();
   await page.getByLabel('עברית').click();

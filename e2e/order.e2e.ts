@@ -262,6 +262,8 @@ test.describe('a wallet in another window', () => {
 
   test('shows the order after a reload as well, and whoever comes back has an empty cart', async ({ page, demo }) => {
     const before = demo.state.orders.length;
+    // The retailer's message is read once, before or after a reload.
+    await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').click());
     await toPayment(page, demo);
     await next(page).click();
     await pay(page, '0501234567');
