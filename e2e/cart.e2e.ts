@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, chooseArea, expect, logIn, test } from './shop.ts';
+import { cart, chooseArea, expect, logIn, shopWithRice, test } from './shop.ts';
 
 /** Puts products into the cart as an older version of the app left them on the device. */
 async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
@@ -264,4 +264,21 @@ test('a tap on “+” counts at once, however late the shopper’s record comes
   await expect(tile.getByRole('button', { name: 'Increase the amount' })).toBeVisible({ timeout: 1000 });
   await tile.getByRole('button', { name: 'kg' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1 Weight']);
+});
+
+test('what was put in just before a logout is there after the next login', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  await page.goto('/categories/100/products');
+  const add = page.getByRole('button', { name: /^Add [A-Z]/ }).first();
+  await add.waitFor();
+  await page.waitForLoadState('networkidle');
+  await page.route(/\/carts\//, async route => {
+    await page.waitForTimeout(1000);
+    await route.fallback();
+  });
+  await add.click();
+  await page.getByRole('button', { name: 'Side menu' }).tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+  await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
+  expect(cart(demo)).toHaveLength(2);
 });

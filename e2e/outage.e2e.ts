@@ -11,6 +11,8 @@ for (const [path, request, heading] of [
     await page.goto(path);
     const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
     await expect(retry).toBeVisible();
+    // Others have asked, too, and "Retry" would get their failure.
+    await page.waitForLoadState('networkidle');
     demo.fail(request, 200);
     await retry.click();
     await expect(page.getByRole('heading', { name: heading }).first()).toBeVisible();

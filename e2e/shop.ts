@@ -33,9 +33,9 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
     if (inApp) await inShell(page);
     await chooseArea(page, area);
     await use(page);
+    expect(errors).toEqual([]);
     // An answer that a test holds back may come after its end.
     await page.unrouteAll({ behavior: 'ignoreErrors' });
-    expect(errors).toEqual([]);
   },
 });
 

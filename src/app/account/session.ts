@@ -13,6 +13,7 @@ import { tryParseJson } from '../frame/json';
 import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
 import { isForShoppers } from '../frame/routing/page-access';
+import { wait } from '../frame/wait';
 import {
   CONFIRMED_AGE_KEY,
   JUST_REGISTERED_KEY,
@@ -29,10 +30,15 @@ declare module '../frame/events' {
   interface AppEvents {
     /** What is held of the shopper so far is nobody's any more. Comes before `login` and `logout`. */
     'session.ended': void;
+    /** The shopper logs out once the work is done that a listener puts there, or has taken too long. */
+    'session.leaving': Promise<unknown>[];
     login: void;
     logout: void;
   }
 }
+
+/** Nobody waits longer, in milliseconds, to be logged out. */
+const PATIENCE = 5000;
 
 /** Who has yet to activate or take over the account is helped with that: the password may well be right. */
 function hasHelp(failure: unknown): boolean {
@@ -276,6 +282,9 @@ export class Session {
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
     try {
+      const last: Promise<unknown>[] = [];
+      this.events.emit('session.leaving', last);
+      if (last.length) await Promise.race([Promise.allSettled(last), wait(PATIENCE)]);
       answer = await this.api.request({ method: 'DELETE', url });
     } catch (error) {
       if ((error as Partial<RequestError>).statusCode !== 401) return;

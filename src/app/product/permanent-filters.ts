@@ -51,6 +51,8 @@ export class PermanentFilters {
 
   /** Listens until the answered function is called or `until` is destroyed. */
   subscribe(listener: PermanentFiltersListener, until?: DestroyRef): () => void {
+    // A screen that had to wait for something may have been left meanwhile.
+    if (until?.destroyed) return () => undefined;
     this.listeners.add(listener);
     const off = () => void this.listeners.delete(listener);
     until?.onDestroy(off);
