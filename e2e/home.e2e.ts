@@ -63,14 +63,14 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
   }).toPass();
   await expect(page.locator('home-block').last().locator('qv-product-tile').first()).toBeAttached();
+  // Short of the end, what still comes in above moves the place by a few pixels.
+  await main.evaluate(element => element.scrollTo(0, element.scrollHeight));
   await page.waitForLoadState('networkidle');
-  const place = () => main.evaluate(element => element.scrollTop);
-  const before = await place();
+  const top = await main.evaluate(element => element.scrollTop);
   await page.getByRole('link', { name: 'All products' }).click();
   await expect(page).toHaveURL('/categories');
   await page.goBack();
-  // What still came in above moves the place by a few pixels.
-  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(20);
+  await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
 test('a strip goes on to its end, each product once', async ({ page }) => {

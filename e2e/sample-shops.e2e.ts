@@ -27,6 +27,7 @@ test.describe('Green Basket', () => {
     // The area's slots tell whether express delivery can be had.
     await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
     const express = page.getByRole('button', { name: 'Express within the hour' });
+    await expect(express).toBeVisible();
     await page.goto('/cart/checkout/delivery/address');
     await next(page).click();
     await express.click();
