@@ -273,12 +273,13 @@ test('what was put in just before a logout is there after the next login', async
   await add.waitFor();
   await page.waitForLoadState('networkidle');
   await page.route(/\/carts\//, async route => {
-    await page.waitForTimeout(1000);
+    await page.waitForTimeout(2000);
     await route.fallback();
   });
   await add.click();
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+  await expect(page.locator('loader')).toBeVisible();
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
   expect(cart(demo)).toHaveLength(2);
 });

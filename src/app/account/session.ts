@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
+import { Loading } from '../frame/api/loading';
 import { whatFailed } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
@@ -74,6 +75,7 @@ export class Session {
   private readonly config = inject(Config);
   private readonly consent = inject(PolicyConsent);
   private readonly events = inject(Events);
+  private readonly loading = inject(Loading);
   private readonly location = inject(Location);
   private readonly mDesign = inject(MDesign);
   private readonly notifications = inject(Notifications);
@@ -284,7 +286,8 @@ export class Session {
     try {
       const last: Promise<unknown>[] = [];
       this.events.emit('session.leaving', last);
-      if (last.length) await Promise.race([Promise.allSettled(last), wait(PATIENCE)]);
+      const lower = last.length && this.loading.raise(null);
+      if (lower) await Promise.race([Promise.allSettled(last), wait(PATIENCE)]).finally(lower);
       answer = await this.api.request({ method: 'DELETE', url });
     } catch (error) {
       if ((error as Partial<RequestError>).statusCode !== 401) return;

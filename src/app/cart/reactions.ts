@@ -103,7 +103,7 @@ export class CartReactions {
     events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.save()));
     // What was put in last is there again after the next login.
     events.on('session.leaving', last => {
-      if (!this.cart.isInStep) last.push(this.cart.init());
+      if (this.cart.isUnsent) last.push(this.cart.init());
     });
     events.on('logout', () => {
       void this.cart.clear(true);
