@@ -120,11 +120,16 @@ test.describe('in a cart of three products', () => {
     // A request that leaves between two keys takes along what is typed by then, which the cart would hold afterwards.
     await page.waitForLoadState('networkidle');
     await type(box(rice), '600');
+    // What the cart holds instead comes only after the message has been read.
+    const [path] = [...demo.state.carts.keys()].map(id => `/carts/${id}`);
+    demo.delay(path, 2000);
     await checkout.click();
     // Whoever was about to order reads it first.
     await expect(page.getByRole('dialog')).toContainText('no more than 500');
-    await page.waitForTimeout(1000);
     await page.getByRole('dialog').getByRole('button').last().click();
+    await expect(checkout).toHaveAttribute('aria-busy', 'true');
+    await expect(checkout).toHaveAttribute('aria-busy', 'false');
+    demo.delay(path, 0);
     await expect(rice).toContainText('We have no more than 500 of it 3 in cart');
     await expect(box(rice)).toHaveValue('600');
     await expect(checkout).toHaveText(total, { useInnerText: true });

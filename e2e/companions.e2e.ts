@@ -109,20 +109,24 @@ test.describe('of a hub', () => {
         body: '<iframe src="/?hubId=7" style="width:390px;height:700px"></iframe><script>said=[];onmessage=({data})=>said.push(data)</script>',
       }),
     );
+    // By the time anything is said, the shopper is on the second screen.
+    demo.delay('/retailers/7', 2000);
     await page.goto('/hub');
-    const shop = page.frameLocator('iframe');
-    await shop.locator('#footer').getByText('Specials').tap();
+    const bar = page.frameLocator('iframe').locator('#footer');
     const said = () => page.evaluate(() => (globalThis as unknown as { said: { name: string }[] }).said);
+    await bar.getByText('Specials').tap();
     await expect.poll(said).toContainEqual({ name: 'retailerStateChange', isHome: false });
-    await expect.poll(said).toContainEqual({
-      name: 'retailerTitleChange',
-      newValue: 'Specials | Green Basket',
-      oldValue: 'Green Basket',
-    });
     expect(await said()).toContainEqual({
       name: 'retailerPathChange',
       fromUrl: `${demo.url}/?hubId=7`,
       toUrl: expect.stringContaining('/specials'),
+    });
+    await bar.getByText('Home').tap();
+    await expect.poll(said).toContainEqual({ name: 'retailerStateChange', isHome: true });
+    await expect.poll(said).toContainEqual({
+      name: 'retailerTitleChange',
+      newValue: 'Green Basket',
+      oldValue: 'Specials | Green Basket',
     });
   });
 });

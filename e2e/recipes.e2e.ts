@@ -30,6 +30,8 @@ test('a link puts a recipe’s ingredients into the cart that the shopper has, o
   await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => cart(demo)).toHaveLength(1);
+  // Before the device knows its cart, the link would begin another.
+  await page.waitForFunction(() => localStorage['serverCartId']);
   const before = cart(demo);
   await page.goto('/?addRecipeIngredients=304');
   await expect.poll(() => cart(demo).length).toBeGreaterThan(4);

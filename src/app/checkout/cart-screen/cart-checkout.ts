@@ -162,8 +162,11 @@ export class CartCheckout {
    */
   private async isSaved(): Promise<boolean> {
     const { cart, design, events } = this;
-    await this.stay(cartSettledWithin(cart, events));
-    if (design.activeDialog) return false;
+    let isRefused = false;
+    const off = events.on('cart.lines.error', () => (isRefused = true));
+    await this.stay(cartSettledWithin(cart, events)).finally(off);
+    // The message may have been read and closed by now.
+    if (isRefused || design.activeDialog) return false;
     if (!cart.isInStep) void design.alert(whatFailed());
     return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
   }

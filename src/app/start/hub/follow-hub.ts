@@ -31,16 +31,20 @@ export async function followHub(): Promise<void> {
   }
   const postToHubParent = (message: { name: string } & Record<string, unknown>) =>
     window.parent.postMessage(message, location.port ? location.origin : `https://${domainName}`);
-  events.on('metaTags.currentTitle.change', ({ value: newValue, oldValue }) =>
-    postToHubParent({ name: 'retailerTitleChange', newValue, oldValue }),
-  );
-  let fromUrl = withoutSecrets(location.href);
-  transitions.onSuccess({}, () => {
+  const tellTitle = (newValue: string, oldValue: string) =>
+    postToHubParent({ name: 'retailerTitleChange', newValue, oldValue });
+  let fromUrl = withoutSecrets(performance.getEntriesByType('navigation')[0]?.name ?? location.href);
+  const tellScreen = () => {
     const toUrl = withoutSecrets(location.href);
     if (toUrl !== fromUrl) postToHubParent({ name: 'retailerPathChange', toUrl, fromUrl });
     fromUrl = toUrl;
     postToHubParent({ name: 'retailerStateChange', isHome: !!state.includes(STATE_NAMES.HOME) });
-  });
+  };
+  // By now the shopper may be on the second screen already.
+  tellTitle(document.title, '');
+  if (state.current.name) tellScreen();
+  events.on('metaTags.currentTitle.change', ({ value, oldValue }) => tellTitle(value, oldValue));
+  transitions.onSuccess({}, tellScreen);
 }
 
 /** Has the hub note, once on each device, that the shopper shops here. */
