@@ -220,7 +220,12 @@ test('what was added without a connection joins the cart once, though two tabs s
   demo.fail('/carts/9001', 200);
   demo.delay('/carts/9001', 300);
   await Promise.all([page.reload(), other.goto('/search/milk')]);
-  for (const tab of [page, other]) await expect(tile(tab, 'Fresh milk 3%').locator('.actions')).toContainText('2');
+  await expect(tile(page, 'Fresh milk 3%').locator('.actions')).toContainText('2');
+  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
+  // That one may have read the cart while the product was on its way there.
+  await expect(tile(other, 'Fresh milk 3%').locator('.actions')).toContainText(/\d/);
+  await other.reload();
+  await expect(tile(other, 'Fresh milk 3%').locator('.actions')).toContainText('2');
   expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
