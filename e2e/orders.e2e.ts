@@ -202,6 +202,8 @@ test('who goes elsewhere while an order in edit is read isn’t led to the cart'
   const answer = await hold(page, new RegExp(`/orders/${id}`));
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
+  // Until then nobody reaches what lies below.
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await follow(page, '/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
   await answer();
