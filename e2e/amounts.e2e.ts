@@ -122,7 +122,7 @@ test.describe('in a cart of three products', () => {
     await type(box(rice), '600');
     // What the cart holds instead comes only after the message has been read.
     const [path] = [...demo.state.carts.keys()].map(id => `/carts/${id}`);
-    demo.delay(path, 2000);
+    demo.delay(path, 3000);
     await checkout.click();
     // Whoever was about to order reads it first.
     await expect(page.getByRole('dialog')).toContainText('no more than 500');

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, chooseArea, expect, logIn, shopWithRice, test } from './shop.ts';
+import { cart, chooseArea, expect, hold, logIn, shopWithRice, test } from './shop.ts';
 
 /** Puts products into the cart as an older version of the app left them on the device. */
 async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
@@ -277,14 +277,12 @@ test('what was put in just before a logout is there after the next login', async
   const add = page.getByRole('button', { name: /^Add [A-Z]/ }).first();
   await add.waitFor();
   await page.waitForLoadState('networkidle');
-  await page.route(/\/carts\//, async route => {
-    await page.waitForTimeout(2000);
-    await route.fallback();
-  });
+  const answer = await hold(page, /\/carts\//);
   await add.click();
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
   await expect(page.locator('loader')).toBeVisible();
+  await answer();
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
   expect(cart(demo)).toHaveLength(2);
 });

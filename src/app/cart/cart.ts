@@ -120,11 +120,6 @@ export class Cart {
     return this.sync.isAtRest;
   }
 
-  /** The server has yet to take what was changed here. */
-  get isUnsent(): boolean {
-    return !this.sync.changes.isEmpty;
-  }
-
   /** The server knows the cart as it is here. */
   get isInStep(): boolean {
     return this.sync.isInStep;

@@ -80,6 +80,8 @@ export class CartCheckout {
   private readonly stay = staying(() => !this.state.is('app.cart'));
   private isResuming = false;
   private isStarting = false;
+  /** The cart hasn't taken something since the press. The shopper may have read and closed the message by now. */
+  private isRefused = false;
   /** The code that the shopper has typed in the cart for a coupon. */
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
@@ -87,6 +89,10 @@ export class CartCheckout {
   private unknownCode?: string;
   /** What the shopper read on the button, less what they have left out since. */
   private price = 0;
+
+  constructor() {
+    this.events.on('cart.lines.error', () => (this.isRefused = true));
+  }
 
   /** Another press does nothing meanwhile. */
   get isUnderWay(): boolean {
@@ -96,6 +102,7 @@ export class CartCheckout {
   async start(): Promise<void> {
     if (this.isUnderWay || !this.cart.total.lines) return;
     this.isStarting = true;
+    this.isRefused = false;
     try {
       const shown = priceWithFee(this.cart);
       if (!(await this.isCouponIn())) return;
@@ -162,11 +169,8 @@ export class CartCheckout {
    */
   private async isSaved(): Promise<boolean> {
     const { cart, design, events } = this;
-    let isRefused = false;
-    const off = events.on('cart.lines.error', () => (isRefused = true));
-    await this.stay(cartSettledWithin(cart, events)).finally(off);
-    // The message may have been read and closed by now.
-    if (isRefused || design.activeDialog) return false;
+    await this.stay(cartSettledWithin(cart, events));
+    if (this.isRefused || design.activeDialog) return false;
     if (!cart.isInStep) void design.alert(whatFailed());
     return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
   }
