@@ -12,7 +12,7 @@ import {
   toLaunch,
   toSlots,
 } from './placed-order.ts';
-import { FULL, cart, expect, fillCard, loseCode, test } from './shop.ts';
+import { FULL, cart, expect, fillCard, hold, loseCode, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -154,6 +154,17 @@ for (const [name, leave] of [
     expect(order).toEqual(before);
   });
 }
+
+test('what is said while "back" gives up the edit stays to be read, and the slots close', async ({ page, demo }) => {
+  await toSlots(page, demo);
+  const answer = await hold(page, /\/cancelEdit/);
+  await page.goBack();
+  await page.evaluate(() => postMessage({ name: 'cart.lines.error', errors: [] }));
+  await expect(dialog(page)).toHaveCount(2);
+  await answer();
+  await expect(dialog(page)).toHaveCount(1);
+  await expect(dialog(page)).toContainText('were not saved correctly');
+});
 
 /** The milk of the order, on no day. */
 function neverSell(demo: Demo): void {

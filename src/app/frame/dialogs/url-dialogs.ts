@@ -99,6 +99,8 @@ export class QvDialogUrlManager {
   private readonly places = new Map<number, Pick<Open, 'kept' | 'data'>>();
   /** The one that the address names. */
   private open?: Open;
+  /** What lay on top when a move began. What is said while the move waits stays. */
+  private readonly topBefore = new WeakMap<Transition, OpenDialog | null>();
   private goingBack?: Promise<void>;
   /** The first screen waits for this: a dialog that comes first is being drawn. */
   headStart?: Promise<unknown>;
@@ -110,6 +112,7 @@ export class QvDialogUrlManager {
     stateService.href = (to, params, options) => href(to, { ...this.withoutDialogs(), ...params }, options);
     // From the very start: a screen that is there already would be taken away, and made once more.
     transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
+    transitionService.onCreate({}, transition => void this.topBefore.set(transition, this.design.activeDialog));
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
@@ -207,14 +210,15 @@ export class QvDialogUrlManager {
     // While its code is on the way, it can't be told of another value.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isOpen = !!shown && !shown.settle;
-    if (isOpen && !this.isOnTop && byAddress(transition)) {
+    const isCovered = !this.isOnTop && this.topBefore.get(transition.originalTransition()) !== shown;
+    if (isOpen && isCovered && byAddress(transition)) {
       design.cancel();
       return false;
     }
     if (stays) return;
     this.open = undefined;
     if (!shown) return result.resolve(undefined);
-    while (isOpen && design.activeDialog !== shown) design.cancel();
+    while (isOpen && isCovered && design.activeDialog !== shown) design.cancel();
     shown.hide();
     // One whose code is on the way won't show any more.
     if (shown.shown) await quietly(result.promise);
