@@ -153,18 +153,18 @@ for (const [name, leave] of [
     await expect.poll(() => cart(demo)).toEqual([RICE]);
     expect(order).toEqual(before);
   });
-}
 
-test('what is said while "back" gives up the edit stays to be read, and the slots close', async ({ page, demo }) => {
-  await toSlots(page, demo);
-  const answer = await hold(page, /\/cancelEdit/);
-  await page.goBack();
-  await page.evaluate(() => postMessage({ name: 'cart.lines.error', errors: [] }));
-  await expect(dialog(page)).toHaveCount(2);
-  await answer();
-  await expect(dialog(page)).toHaveCount(1);
-  await expect(dialog(page)).toContainText('were not saved correctly');
-});
+  test(`what is said while whoever ${name} waits stays to be read`, async ({ page, demo }) => {
+    await toSlots(page, demo);
+    const answer = await hold(page, /\/cancelEdit/);
+    await leave(page);
+    await page.evaluate(() => postMessage({ name: 'cart.lines.error', errors: [] }));
+    await expect(dialog(page)).toHaveCount(2);
+    await answer();
+    await expect(dialog(page)).toHaveCount(1);
+    await expect(dialog(page)).toContainText('were not saved correctly');
+  });
+}
 
 /** The milk of the order, on no day. */
 function neverSell(demo: Demo): void {

@@ -210,7 +210,8 @@ export class QvDialogUrlManager {
     // While its code is on the way, it can't be told of another value.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isOpen = !!shown && !shown.settle;
-    const isCovered = !this.isOnTop && this.topBefore.get(transition.originalTransition()) !== shown;
+    const wasOnTop = !!this.goingBack || this.topBefore.get(transition.originalTransition()) === shown;
+    const isCovered = !this.isOnTop && !wasOnTop;
     if (isOpen && isCovered && byAddress(transition)) {
       design.cancel();
       return false;
