@@ -32,8 +32,10 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
   await expect(page).toHaveURL(/\/$/);
   await expect.poll(() => page.evaluate(() => localStorage['zentaroBranchId']).catch(() => '')).toBe('2');
+  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
   await page.goto('/search/rice');
-  await rice.locator('button').last().click();
+  // Before the cart is read there, "Add" would come on top.
+  await rice.getByRole('button', { name: /^1/ }).click();
   await takeRice(10);
 
   // The office buys in Tel Aviv only: there the cart goes on, with all that is in it.
