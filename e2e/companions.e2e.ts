@@ -121,6 +121,8 @@ test.describe('of a hub', () => {
       fromUrl: `${demo.url}/?hubId=7`,
       toUrl: expect.stringContaining('/specials'),
     });
+    const title = { name: 'retailerTitleChange', newValue: 'Specials | Green Basket' };
+    await expect.poll(said).toContainEqual(expect.objectContaining(title));
     await bar.getByText('Home').tap();
     await expect.poll(said).toContainEqual({ name: 'retailerStateChange', isHome: true });
     await expect.poll(said).toContainEqual({
