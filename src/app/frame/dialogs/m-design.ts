@@ -49,7 +49,7 @@ export class MDesign {
   private readonly url = inject(UrlService);
   private readonly stack: OpenDialog[] = [];
   private readonly waiting: OpenDialog[] = [];
-  /** What was open when a move began. What is said since stays, above the next screen. */
+  /** By move. What is said while it waits stays, above the next screen. */
   private readonly openBefore = new WeakMap<Transition, OpenDialog[]>();
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
@@ -59,13 +59,18 @@ export class MDesign {
     later(loadAlert);
     later(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
-    transitions.onCreate({}, transition => void this.openBefore.set(transition, this.guarding));
+    transitions.onCreate({}, transition => void this.openBefore.set(transition, this.stack.filter(isOpen)));
     transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
   /** The dialog on top. One that is on its way out doesn't count. */
   get activeDialog(): OpenDialog | null {
-    return this.stack.findLast(({ settle }) => !settle) ?? null;
+    return this.stack.findLast(isOpen) ?? null;
+  }
+
+  /** What was open when the move began, the dialog on top last. */
+  openAtStartOf(transition: Transition): OpenDialog[] {
+    return this.openBefore.get(transition.originalTransition()) ?? [];
   }
 
   get isCurrentUrlADialog(): boolean {
@@ -139,7 +144,7 @@ export class MDesign {
 
   /** Those that mind a change of screen. */
   private get guarding(): OpenDialog[] {
-    return this.stack.filter(({ options, settle }) => !options.dontPreventRouteChange && !settle);
+    return this.stack.filter(dialog => isOpen(dialog) && !dialog.options.dontPreventRouteChange);
   }
 
   private async open(dialog: OpenDialog): Promise<void> {
@@ -184,8 +189,8 @@ export class MDesign {
 
   /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
   private guard(transition: Transition): false | void {
-    const before = this.openBefore.get(transition.originalTransition());
-    const guarded = this.guarding.filter(each => before?.includes(each));
+    const before = this.openAtStartOf(transition);
+    const guarded = this.guarding.filter(each => before.includes(each));
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
@@ -201,6 +206,8 @@ export class MDesign {
 }
 
 const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
+
+const isOpen = ({ settle }: OpenDialog) => !settle;
 
 const namesDialog = (url: string) => {
   const query = new URLSearchParams(url.split('?')[1]);

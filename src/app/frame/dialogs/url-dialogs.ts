@@ -99,8 +99,6 @@ export class QvDialogUrlManager {
   private readonly places = new Map<number, Pick<Open, 'kept' | 'data'>>();
   /** The one that the address names. */
   private open?: Open;
-  /** What lay on top when a move began. What is said while the move waits stays. */
-  private readonly topBefore = new WeakMap<Transition, OpenDialog | null>();
   private goingBack?: Promise<void>;
   /** The first screen waits for this: a dialog that comes first is being drawn. */
   headStart?: Promise<unknown>;
@@ -112,7 +110,6 @@ export class QvDialogUrlManager {
     stateService.href = (to, params, options) => href(to, { ...this.withoutDialogs(), ...params }, options);
     // From the very start: a screen that is there already would be taken away, and made once more.
     transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
-    transitionService.onCreate({}, transition => void this.topBefore.set(transition, this.design.activeDialog));
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
@@ -210,7 +207,8 @@ export class QvDialogUrlManager {
     // While its code is on the way, it can't be told of another value.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isOpen = !!shown && !shown.settle;
-    const wasOnTop = !!this.goingBack || this.topBefore.get(transition.originalTransition()) === shown;
+    // What is said while the move waits doesn't cover it.
+    const wasOnTop = !!this.goingBack || design.openAtStartOf(transition).at(-1) === shown;
     const isCovered = !this.isOnTop && !wasOnTop;
     if (isOpen && isCovered && byAddress(transition)) {
       design.cancel();
