@@ -49,8 +49,8 @@ export class MDesign {
   private readonly url = inject(UrlService);
   private readonly stack: OpenDialog[] = [];
   private readonly waiting: OpenDialog[] = [];
-  /** By move. What is said while it waits stays, above the next screen. */
-  private readonly openBefore = new WeakMap<Transition, OpenDialog[]>();
+  /** What was open when each move began. */
+  private readonly before = new WeakMap<Transition, OpenDialog[]>();
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
 
@@ -59,7 +59,7 @@ export class MDesign {
     later(loadAlert);
     later(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
-    transitions.onCreate({}, transition => void this.openBefore.set(transition, this.stack.filter(isOpen)));
+    transitions.onCreate({}, transition => void this.before.set(transition, this.stack.filter(isOpen)));
     transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
@@ -68,9 +68,11 @@ export class MDesign {
     return this.stack.findLast(isOpen) ?? null;
   }
 
-  /** What was open when the move began, the dialog on top last. */
-  openAtStartOf(transition: Transition): OpenDialog[] {
-    return this.openBefore.get(transition.originalTransition()) ?? [];
+  /** What is open since before the move began, the dialog on top last. What is said later stays above the next screen. */
+  openBefore(transition: Transition, above?: OpenDialog): OpenDialog[] {
+    const before = this.before.get(transition.originalTransition());
+    const start = above ? this.stack.indexOf(above) + 1 : 0;
+    return this.stack.slice(start).filter(dialog => isOpen(dialog) && before?.includes(dialog));
   }
 
   get isCurrentUrlADialog(): boolean {
@@ -144,7 +146,7 @@ export class MDesign {
 
   /** Those that mind a change of screen. */
   private get guarding(): OpenDialog[] {
-    return this.stack.filter(dialog => isOpen(dialog) && !dialog.options.dontPreventRouteChange);
+    return this.stack.filter(dialog => isOpen(dialog) && isGuarding(dialog));
   }
 
   private async open(dialog: OpenDialog): Promise<void> {
@@ -189,8 +191,7 @@ export class MDesign {
 
   /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
   private guard(transition: Transition): false | void {
-    const before = this.openAtStartOf(transition);
-    const guarded = this.guarding.filter(each => before.includes(each));
+    const guarded = this.openBefore(transition).filter(isGuarding);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
@@ -208,6 +209,7 @@ export class MDesign {
 const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
 
 const isOpen = ({ settle }: OpenDialog) => !settle;
+const isGuarding = ({ options }: OpenDialog) => !options.dontPreventRouteChange;
 
 const namesDialog = (url: string) => {
   const query = new URLSearchParams(url.split('?')[1]);

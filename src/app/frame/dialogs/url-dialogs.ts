@@ -206,18 +206,16 @@ export class QvDialogUrlManager {
     if (isSameDialog && isSame(next.param, open.param)) return;
     // While its code is on the way, it can't be told of another value.
     const stays = isSameDialog && (!shown || !!shown.shown);
-    const isOpen = !!shown && !shown.settle;
-    // What is said while the move waits doesn't cover it.
-    const wasOnTop = !!this.goingBack || design.openAtStartOf(transition).at(-1) === shown;
-    const isCovered = !this.isOnTop && !wasOnTop;
-    if (isOpen && isCovered && byAddress(transition)) {
-      design.cancel();
+    const isClosedHere = !shown || !!shown.settle || !!this.goingBack;
+    const covering = isClosedHere ? [] : design.openBefore(transition, shown);
+    if (covering.length && byAddress(transition)) {
+      covering.at(-1)!.cancel();
       return false;
     }
     if (stays) return;
     this.open = undefined;
     if (!shown) return result.resolve(undefined);
-    while (isOpen && isCovered && design.activeDialog !== shown) design.cancel();
+    for (const dialog of covering.reverse()) dialog.cancel();
     shown.hide();
     // One whose code is on the way won't show any more.
     if (shown.shown) await quietly(result.promise);

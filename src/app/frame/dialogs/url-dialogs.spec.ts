@@ -1,0 +1,37 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { StateService, TransitionService, provideUIRouter } from '@uirouter/angular';
+import { MDesign } from './m-design';
+import { QvDialogUrlManager, showLinked, urlDialog } from './url-dialogs';
+
+@Component({ template: '' })
+class Plain {}
+
+const load = async () => Plain;
+
+it('a move takes along what lay above a dialog of the address, but not what is said meanwhile', async () => {
+  const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Plain }));
+  const product = urlDialog({ queryParams: ['product'], show: () => showLinked({ load }) });
+  TestBed.configureTestingModule({ providers: [provideUIRouter({ states }), product] });
+  const design = TestBed.inject(MDesign);
+  const dialogs = TestBed.inject(QvDialogUrlManager);
+  const state = TestBed.inject(StateService);
+  await state.go('one');
+  void dialogs.setDialogParams({ product: 7 });
+  await vi.waitFor(() => expect(dialogs.isOnTop).toBe(true));
+  const open = () => {
+    void design.dialog({ load, dontPreventRouteChange: true }).catch(() => undefined);
+    return design.activeDialog!;
+  };
+  const [first, second] = [open(), open()];
+  let news = first;
+  TestBed.inject(TransitionService).onStart({}, () => {
+    second.hide();
+    news = open();
+  });
+  await state.go('two');
+  expect(state.current.name).toBe('two');
+  await vi.waitFor(() => expect(first.settle).toBeDefined());
+  expect(design.activeDialog).toBe(news);
+  news.hide();
+});
