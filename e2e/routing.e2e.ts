@@ -49,6 +49,15 @@ test('what was pressed opens, though the shop loads anew for a new card before i
   await expect(page.locator('home-block').first()).toBeVisible();
 });
 
+test('a list that is left before the shop is configured ends quietly', async ({ page }) => {
+  const answer = await hold(page, /\/configuration/);
+  await page.goto('/specials');
+  await page.locator('qv-specials').waitFor();
+  await follow(page, '/about');
+  await expect(page.locator('qv-specials')).toHaveCount(0);
+  await answer();
+});
+
 test('the page carries the title and the class of its screen, and the retailer’s description', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');

@@ -33,8 +33,10 @@ export abstract class FilteredList {
   /** Loads the list as the address wants it. */
   protected async show(filters: SideFilter[]): Promise<void> {
     this.filters = filters;
-    this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
+    // The shopper may have left while the screen waited.
+    if (this.destroyed.destroyed) return;
+    this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     for (const filter of filters) filter.changed = () => this.resetProducts();
     const loading = this.pages.start();
     // It may be without what the whole shop is filtered by.
