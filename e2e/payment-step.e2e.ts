@@ -98,7 +98,9 @@ test('a card that was added while the network went away isn’t given a second t
   await expect(lost).toContainText('No Internet connection');
   await lost.getByRole('button', { name: 'Cancel' }).click();
   const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
+  const lostAgain = page.waitForEvent('requestfailed', request => request.url().includes('/users/501'));
   await retry.click();
+  await lostAgain;
   await expect(retry).toBeVisible();
   demo.fail('/users/501', 200);
   await retry.click();
