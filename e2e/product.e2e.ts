@@ -240,8 +240,9 @@ test('the way into the cart stands at the lower edge, also of a product of few w
     const { y, height } = (await place.boundingBox())!;
     return y + height;
   };
-  const edge = await bottom(page.locator('product-page'));
-  await expect.poll(async () => edge - (await bottom(bar(page)))).toBeLessThan(4);
+  // The dialog comes up from below.
+  const gap = async () => (await bottom(page.locator('product-page'))) - (await bottom(bar(page)));
+  await expect.poll(gap).toBeLessThan(4);
 });
 
 test('what the keyboard leads to isn’t covered by the bars of the dialog', async ({ page, demo }) => {

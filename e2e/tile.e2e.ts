@@ -35,7 +35,9 @@ test('half a kilo of tomatoes', async ({ page, demo }) => {
 });
 
 test('no more water than can be carried', async ({ page, demo }) => {
+  const limits = page.waitForResponse(/limitations/);
   await page.goto('/search/water');
+  await limits;
   const water = tile(page, 'Mineral water, six large bottles');
   await water.getByRole('button', { name: 'Add' }).click();
   for (let i = 0; i < 8; i++) await water.getByRole('button', { name: 'Increase the amount' }).click();
