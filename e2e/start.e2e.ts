@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { inShell, pressBack } from './phone.ts';
-import { expect, follow, requests, test } from './shop.ts';
+import { expect, follow, hold, requests, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
@@ -315,6 +315,19 @@ test.describe('in the phone app', () => {
     await page.waitForTimeout(300);
     await expect(notice(page)).toBeVisible();
     await expect(notice(page).getByRole('button')).toHaveText('Update');
+  });
+
+  test.describe('without an area', () => {
+    test.use({ area: null });
+
+    test('the first product brings the question for it, though the check for updates is late', async ({ page }) => {
+      await inShell(page);
+      const answer = await hold(page, /check-force-update/);
+      await page.goto('/categories/100/products');
+      await page.getByRole('button', { name: /^Add/ }).first().click();
+      await answer();
+      await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
+    });
   });
 
   test('a check for updates that fails leaves the shop as it is', async ({ page, demo }) => {

@@ -37,15 +37,21 @@ export class AreaPrompts {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   private readonly upcoming = inject(UpcomingDelivery);
+  private mustUpdate?: Promise<boolean>;
+
+  /** The first product may come before it is known whether the phone app must be updated, and with it the question. */
+  followCart(mustUpdate: Promise<boolean>): void {
+    const { branchAreaId, chooseAreaEvent } = this.chosen;
+    this.mustUpdate = mustUpdate;
+    const isWantedLater = chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY;
+    if (!this.config.multiRetailers.is && !branchAreaId && isWantedLater) this.askWithFirstProduct();
+  }
 
   /** Settles when the question, if there is one, shows. */
   async start(): Promise<void> {
     const { branch, branchAreaId, chooseAreaEvent, isChosenArea } = this.chosen;
     const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
-    if (!multiRetailers.is && !branchAreaId && chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY) {
-      this.askWithFirstProduct();
-    }
     // A choice may have reloaded the app: who has made one among several retailers isn't asked for it again.
     const isAsked = !branch || (multiRetailers.is && !isChosenArea) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isLeftOut(pathOf(this.location.path()));
@@ -113,6 +119,7 @@ export class AreaPrompts {
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await wait(0);
+    if (await this.mustUpdate) return;
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn || !(await this.ask(true)) || isChosen()) return;
     this.takeOut(entered);

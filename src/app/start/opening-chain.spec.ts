@@ -41,7 +41,7 @@ it.each([
       provide(NativeShellService, { shell }),
       provide(ErrorHandler, { handleError: () => undefined }),
       provide(ForceUpdate, { check: async () => mustUpdate }),
-      provide(AreaPrompts, { start: step('area', undefined) }),
+      provide(AreaPrompts, { followCart: () => undefined, start: step('area', undefined) }),
       provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
       provide(SiteStatus, { enforce: step('status', goesOn) }),
       provide(OrganizationCheck, { check: step('organisation', undefined) }),

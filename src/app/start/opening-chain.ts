@@ -41,8 +41,10 @@ export class OpeningChain {
 
   private async askForArea(): Promise<void> {
     try {
-      const mustUpdate = await this.injector.get(ForceUpdate).check();
-      if (!mustUpdate) await this.injector.get(AreaPrompts).start();
+      const prompts = this.injector.get(AreaPrompts);
+      const mustUpdate = this.injector.get(ForceUpdate).check();
+      prompts.followCart(mustUpdate);
+      if (!(await mustUpdate)) await prompts.start();
     } catch (error) {
       this.injector.get(ErrorHandler).handleError(error);
     }
