@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { inShell, pressBack } from './phone.ts';
-import { expect, follow, hold, requests, test } from './shop.ts';
+import { cart, expect, follow, hold, requests, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
@@ -327,6 +327,28 @@ test.describe('in the phone app', () => {
       await page.getByRole('button', { name: /^Add/ }).first().click();
       await answer();
       await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
+    });
+
+    test('who chooses it during that check isn’t asked again', async ({ page, demo }) => {
+      await inShell(page);
+      const answer = await hold(page, /check-force-update/);
+      await page.goto('/');
+      await page
+        .getByRole('button', { name: /^Add [A-Z]/ })
+        .first()
+        .click();
+      await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+      const dialog = page.getByRole('dialog');
+      await dialog.waitFor();
+      await answer();
+      await dialog.getByRole('combobox').fill('Tel');
+      await page.getByRole('option', { name: 'Tel Aviv' }).first().click();
+      await dialog.getByRole('button', { name: 'Choose' }).click();
+      await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+      await expect(dialog).toHaveCount(0);
+      await page.waitForTimeout(500);
+      await expect(dialog).toHaveCount(0);
+      await expect.poll(() => cart(demo)).toHaveLength(1);
     });
   });
 

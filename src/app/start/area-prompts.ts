@@ -120,9 +120,12 @@ export class AreaPrompts {
     // Whoever added the product may be about to choose the area.
     await wait(0);
     if (await this.mustUpdate) return;
+    while (this.design.activeDialog) await this.events.next('mDesign.closed');
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
-    if (isChosen() || this.edit.isOn || !(await this.ask(true)) || isChosen()) return;
-    this.takeOut(entered);
+    if (isChosen() || this.edit.isOn) return;
+    const hasOpened = await this.ask(true);
+    if (isChosen()) return;
+    if (hasOpened) this.takeOut(entered);
     this.askWithFirstProduct();
   }
 
