@@ -11,8 +11,6 @@
  * requests, and pictures of what was open in the end.
  */
 import { parseArgs } from 'node:util';
-import { chromium } from '@playwright/test';
-import { findChromium } from '../chromium.mjs';
 import { type Net, Walk } from './walk.ts';
 
 const AT_ONCE = 3;
@@ -32,18 +30,16 @@ const first = Number(values.seed ?? Math.floor(Math.random() * 1e6));
 const nets = values.net.split(',') as Net[];
 const seeds = Array.from({ length: walks }, (_, at) => first + at);
 
-const browser = await chromium.launch({ executablePath: findChromium() });
 let faults = 0;
 await Promise.all(
   seeds.slice(0, AT_ONCE).map(async () => {
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
-      const walk = await Walk.begin(browser, { seed, net, show: values.show, notes: values.notes });
+      const walk = await Walk.begin({ seed, net, show: values.show, notes: values.notes });
       const found = await walk.run(steps);
       faults += found;
     }
   }),
 );
-await browser.close();
 console.log(`\n${walks} walks of ${steps} steps from seed ${first}: ${faults} faults`);
 process.exitCode = faults ? 1 : 0;

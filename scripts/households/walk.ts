@@ -1,7 +1,16 @@
 import { writeFileSync } from 'node:fs';
-import type { Browser, BrowserContext, Page, Request, Response, Route } from '@playwright/test';
+import {
+  type Browser,
+  type BrowserContext,
+  type Page,
+  type Request,
+  type Response,
+  type Route,
+  chromium,
+} from '@playwright/test';
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
+import { findChromium } from '../chromium.mjs';
 import { Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
 import { Household, UID } from './household.ts';
@@ -23,7 +32,7 @@ const REST_AFTER = 15;
 /** Requests that tell how carts and orders have come about. */
 const TOLD = /carts|orders|_checkout|isDuplicateOrder|_cancelTokenPayment/;
 
-/** One household, with a shop and a back end of its own. */
+/** One household, with a shop, a back end and a browser of its own: one that breaks off ends no other walk. */
 export class Walk {
   readonly steps: string[] = [];
   private readonly faults: string[] = [];
@@ -36,7 +45,8 @@ export class Walk {
   private isResting = false;
   private logins = 0;
 
-  static async begin(browser: Browser, options: Options): Promise<Walk> {
+  static async begin(options: Options): Promise<Walk> {
+    const browser = await chromium.launch({ executablePath: findChromium() });
     const random = randomFrom(options.seed);
     const shop = chooseShop(random);
     return new Walk(browser, options, random, shop, await startDemo(shop.options));
@@ -74,8 +84,8 @@ export class Walk {
     const { devices } = household;
     const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
     const watch = setInterval(() => household.look(), 50);
-    const [phone, laptop] = [await this.open('phone'), await this.open('laptop')];
     try {
+      const [phone, laptop] = [await this.open('phone'), await this.open('laptop')];
       await this.add('phone', phone);
       await this.add('laptop', laptop);
       if (random() < 0.25) await this.add('second tab of the phone', phone);
@@ -101,7 +111,7 @@ export class Walk {
     if (faults.length && notes) writeFileSync(`${notes}/${seed}.txt`, this.notes.join('\n'));
     const decided = household.presses.filter(({ order }) => order).length;
     if (!faults.length) console.log(`seed ${seed}, ${net} network: all is well after ${decided} orders and changes`);
-    await Promise.all([phone.close(), laptop.close()]);
+    await this.browser.close();
     await demo.close();
     return faults.length;
   }
