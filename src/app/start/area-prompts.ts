@@ -38,11 +38,12 @@ export class AreaPrompts {
   private readonly location = inject(Location);
   private readonly upcoming = inject(UpcomingDelivery);
   private mustUpdate?: Promise<boolean>;
+  private isChecked = false;
 
   /** The first product may come before it is known whether the phone app must be updated, and with it the question. */
   followCart(mustUpdate: Promise<boolean>): void {
     const { branchAreaId, chooseAreaEvent } = this.chosen;
-    this.mustUpdate = mustUpdate;
+    this.mustUpdate = mustUpdate.finally(() => (this.isChecked = true));
     const isWantedLater = chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY;
     if (!this.config.multiRetailers.is && !branchAreaId && isWantedLater) this.askWithFirstProduct();
   }
@@ -119,8 +120,10 @@ export class AreaPrompts {
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await wait(0);
+    const { isChecked } = this;
     if (await this.mustUpdate) return;
-    while (this.design.activeDialog) await this.events.next('mDesign.closed');
+    // During the check the shopper may have begun to choose by themselves.
+    while (!isChecked && this.design.activeDialog) await this.events.next('mDesign.closed');
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn) return;
     const hasOpened = await this.ask(true);
