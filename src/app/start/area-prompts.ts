@@ -117,13 +117,13 @@ export class AreaPrompts {
   }
 
   private async askForProduct(entered: ReadonlyMap<string, number>): Promise<void> {
+    const isLate = this.upcoming.fetchingUserArea || !this.isChecked;
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Whoever added the product may be about to choose the area.
     await wait(0);
-    const { isChecked } = this;
     if (await this.mustUpdate) return;
-    // During the check the shopper may have begun to choose by themselves.
-    while (!isChecked && this.design.activeDialog) await this.events.next('mDesign.closed');
+    // In the meantime the shopper may have begun to choose by themselves.
+    while (isLate && this.design.activeDialog) await this.events.next('mDesign.closed');
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn) return;
     const hasOpened = await this.ask(true);
