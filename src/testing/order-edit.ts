@@ -26,7 +26,7 @@ export const linesOf = (amounts: Amounts) =>
     type: 1 as const,
   }));
 
-/** A back end with the shopper's carts and one order, of milk and bread. */
+/** A back end with the shopper's carts and an order of milk and bread, besides one of eggs. */
 export class BackEnd {
   readonly order: Order = {
     id: 4,
@@ -35,6 +35,7 @@ export class BackEnd {
     statusId: 1,
     lines: linesOf({ [MILK]: 2, [BREAD]: 1 }),
   };
+  readonly other: Order = { ...this.order, id: 5, lines: linesOf({ [EGGS]: 6 }) };
   readonly carts = new Map<number, { amounts: Amounts; editOrderId?: number }>();
   private lastCartId = 10;
   /** Statuses with which it fails to answer, by a part of the address; -1 loses the answer, -2 lets the app wait for it. */
@@ -51,12 +52,13 @@ export class BackEnd {
   }
 
   private take(method: string, url: string, data: CartRequest['data']): object {
-    const [, step, cartId] = /orders\/4(?:\/(reopen|cancelEdit)\/(\d+))?$/.exec(url) ?? [];
+    const [, orderId, step, cartId] = /orders\/(\d)(?:\/(reopen|cancelEdit)\/(\d+))?$/.exec(url) ?? [];
     if (step) {
       if (!this.carts.has(Number(cartId))) throw { statusCode: 404, response: { error: 'Cart not found' } };
-      this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? 4 : undefined;
+      this.carts.get(Number(cartId))!.editOrderId = step === 'reopen' ? Number(orderId) : undefined;
     }
-    if (!url.includes('/carts')) return structuredClone(url.endsWith('/orders') ? [this.order] : this.order);
+    const order = orderId === '5' ? this.other : this.order;
+    if (!url.includes('/carts')) return structuredClone(url.endsWith('/orders') ? [order] : order);
     const id = method === 'POST' ? ++this.lastCartId : Number(/\d+$/.exec(url)?.[0] ?? [...this.carts.keys()].at(-1));
     if (method === 'POST') this.carts.set(id, { amounts: {} });
     const cart = this.carts.get(id);

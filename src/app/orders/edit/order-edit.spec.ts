@@ -71,6 +71,23 @@ it('whoever begins to edit an order with which another device has begun takes ov
   expect(device.edit.order?.id).toBe(4);
 });
 
+it('whoever edits another order than a device that is just beginning leaves nothing of that order in the cart', async () => {
+  const device = await start();
+  const { backEnd, edit } = device;
+  backEnd.carts.get(7)!.editOrderId = 4;
+  const { answer } = backEnd;
+  // The other device's order gets there only once the cart was read here.
+  backEnd.answer = async request => {
+    const answered = await answer.call(backEnd, request);
+    if (backEnd.carts.get(7)!.editOrderId && !request.url.includes('/orders')) editElsewhere(device);
+    return answered;
+  };
+  await edit.offer(backEnd.other);
+  expect(await device.settled()).toEqual({ amounts: { [EGGS]: 6 }, editOrderId: 5, said: [] });
+  await edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+});
+
 it('whoever has no cart leaves that of another device’s edit alone', async () => {
   const device = await start();
   const { backEnd, cart } = device;
