@@ -214,13 +214,10 @@ export class CartSwap {
       changeNote({ ownCartId: undefined });
     } else {
       // At once, as other devices would take the order's products for the shopper's own.
-      const emptied = quietly(cart.init());
+      const emptied = cart.init();
       // Another device may have put in lines of the order just before that.
-      const dropRest = () => dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
-      const mayBeLeft = !isOwn && !isCartGone;
-      // An order that is to be edited next waits for it.
-      if (mayBeLeft && edit.isOn) await emptied.then(answer => answer && dropRest());
-      else void emptied.then(answer => answer && mayBeLeft && !edit.isOn && dropRest());
+      const dropRest = () => edit.isOn || dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
+      quietly(emptied.then(() => isOwn || isCartGone || dropRest()));
     }
     if (next.length) await cart.addLines(next).catch(console.error);
   }
