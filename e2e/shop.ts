@@ -1,5 +1,6 @@
 import { FrameLocator, Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
 import { freeSlots, shopTime } from '../demo/areas.ts';
+import { isWholeDay } from '../demo/data/slots.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
 import { inShell } from './phone.ts';
 
@@ -174,8 +175,7 @@ export async function totals(page: Page): Promise<() => Promise<string[]>> {
 /** A slot that costs what most do: in the morning of a day to come, as today may have no more than a dearer evening. */
 export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
   const today = shopTime(state).getUTCDay();
-  // Neither a day that ends early nor one off.
-  const ahead = [1, 2, 3].find(days => (today + days) % 7 < 5)!;
+  const ahead = [1, 2, 3].find(days => isWholeDay((today + days) % 7))!;
   await page.locator('slot-picker .day').nth(ahead).click();
   await page.locator('slot-picker .slot').nth(1).click();
 }

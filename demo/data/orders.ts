@@ -3,6 +3,7 @@ import type { OrderStatus } from '../../src/app/orders/enums.ts';
 import type { Order, OrderLine, PackageStatus } from '../../src/app/orders/types.ts';
 import { DELIVERY_PRODUCTS } from './branches.ts';
 import { type Catalog, type Product, productNamed } from './products.ts';
+import { isWholeDay } from './slots.ts';
 import type { Shopper } from './users.ts';
 import { cents, taxOn } from '../promotions.ts';
 
@@ -14,7 +15,7 @@ interface Sample {
   status: OrderStatus;
   /** Days from today. */
   placed: number;
-  /** Days from today and hour; none for a delivery within three business days. */
+  /** Days from today, and the hour; what is to come does so on the next whole day. None: within three business days. */
   slot?: [day: number, hour: number];
   area: number;
   isPickup?: boolean;
@@ -145,7 +146,10 @@ export function createOrders(
   isTaxOnTop: boolean,
 ): PlacedOrder[] {
   const today = Math.floor(now.getTime() / DAY) * DAY;
-  const at = (day: number, hour: number) => new Date(today + day * DAY + hour * HOUR).toISOString();
+  const at = (day: number, hour: number): string => {
+    const date = new Date(today + day * DAY + hour * HOUR);
+    return day <= 0 || isWholeDay(date.getUTCDay()) ? date.toISOString() : at(day + 1, hour);
+  };
   return samples.map(
     ({ owner, status, placed, slot, area, isPickup, basket, approved, packing, boxes = [] }, index) => {
       const { addresses, creditCards } = shoppers.find(({ id }) => id === owner)!;

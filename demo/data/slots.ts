@@ -29,7 +29,8 @@ export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days =
 }
 
 /** Friday ends early, Saturday is off. */
-const isOpen = (day: number, hour: number) => day < 5 || (day === 5 && hour < 14);
+export const isWholeDay = (day: number): boolean => day < 5;
+const isOpen = (day: number, hour: number) => isWholeDay(day) || (day === 5 && hour < 14);
 
 const carriers = [
   { serviceName: 'Post, 4 days', serviceCode: 'post', carrierCode: 'national' },
