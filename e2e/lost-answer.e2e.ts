@@ -6,6 +6,7 @@ import {
   expect,
   fillCard,
   loseCode,
+  loseForGood,
   next,
   place,
   shopWithRice,
@@ -72,7 +73,7 @@ test('an order whose answer is lost is found, and what was added since is the ne
 test('an order that nobody answers is looked for in the end, and found', async ({ page, demo }) => {
   await page.clock.install();
   const before = await toSummary(page, demo);
-  await page.route(/_checkout\b/, async route => void (await route.fetch()));
+  await page.route(/_checkout\b/, loseForGood);
   await place(page).click();
   await expect.poll(() => demo.state.orders.length).toBe(before + 1);
   await page.clock.runFor('02:50');

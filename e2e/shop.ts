@@ -1,4 +1,4 @@
-import { FrameLocator, Locator, Page, Request, test as base, expect as baseExpect } from '@playwright/test';
+import { FrameLocator, Locator, Page, Request, Route, test as base, expect as baseExpect } from '@playwright/test';
 import { freeSlots, shopTime } from '../demo/areas.ts';
 import { isWholeDay } from '../demo/data/slots.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
@@ -238,6 +238,9 @@ export async function follow(page: Page, address: string): Promise<void> {
     link.click();
   }, address);
 }
+
+/** The back end hears the request, and its answer never comes. */
+export const loseForGood = (route: Route): void => void route.fetch().catch(() => undefined);
 
 /** Answers that the address matches come late: not before the answered function is called, which waits for the first. */
 export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>> {

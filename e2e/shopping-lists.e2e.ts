@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, logIn, shopWithRice, test, type } from './shop.ts';
+import { cart, expect, follow, hold, logIn, loseForGood, shopWithRice, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -46,7 +46,7 @@ test('an amount that is changed on a list just before a reload is kept', async (
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
   // The answer to the first tap never comes, and the second waits for it.
-  await page.route(/shopLists\/1\/products/, async route => void (await route.fetch()), { times: 1 });
+  await page.route(/shopLists\/1\/products/, loseForGood, { times: 1 });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
   await milk.getByRole('button', { name: 'Increase the amount' }).click();

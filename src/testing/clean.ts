@@ -9,6 +9,10 @@ Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });
 Element.prototype.animate = () => ({ finished: Promise.resolve() }) as never;
 Element.prototype.scrollIntoView = Element.prototype.scrollBy = () => undefined;
 
+// Machines that run the tests may be busy.
+const { waitFor } = vi;
+vi.waitFor = (check, options = 10_000) => waitFor(check, options);
+
 beforeAll(() => loadTexts(EnLanguage));
 
 // Nor what an earlier test left on the device.

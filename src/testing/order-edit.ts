@@ -113,7 +113,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   const edit = TestBed.inject(OrderEdit);
   edit.watch();
   const here = () => Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
-  const inStep = () => vi.waitFor(() => expect(cart.isInStep).toBe(true), { timeout: 10_000 });
+  const inStep = () => vi.waitFor(() => expect(cart.isInStep).toBe(true));
   /** What the shopper has in the cart, here and at the back end, and which order that is. */
   const settled = async () => {
     await new Promise(resolve => setTimeout(resolve, 50));

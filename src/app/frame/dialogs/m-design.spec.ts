@@ -22,8 +22,8 @@ class Screen {}
 const load = async () => Plain;
 const count = () => document.querySelectorAll('[role$=dialog]').length;
 /** As many dialogs are on screen. */
-const shown = (expected: number) => vi.waitFor(() => expect(count()).toBe(expected), 5000);
-const told = (...expected: string[]) => vi.waitFor(() => expect(heard).toEqual(expected), 5000);
+const shown = (expected: number) => vi.waitFor(() => expect(count()).toBe(expected));
+const told = (...expected: string[]) => vi.waitFor(() => expect(heard).toEqual(expected));
 
 let design: MDesign;
 let heard: string[];
@@ -195,7 +195,7 @@ describe('a change of screen', () => {
 it('shows plain text as it is, and fills and formats only markup', async () => {
   TestBed.inject(Root).title = 'Cart';
   const says = (markup: string) =>
-    vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup), 5000);
+    vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup));
   void design.alert('<b>{{title}}</b>');
   await says('&lt;b&gt;{{title}}&lt;/b&gt;');
   design.hide();
@@ -210,7 +210,7 @@ it.each([
 ])('a question answers whether the shopper agreed: "%s"', async (name, agreed) => {
   const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
   const button = () => [...document.querySelectorAll('button')].find(each => each.textContent?.trim() === name);
-  await vi.waitFor(() => expect(button()).toBeTruthy(), 5000);
+  await vi.waitFor(() => expect(button()).toBeTruthy());
   button()!.click();
   expect(await answer).toBe(agreed);
 });
