@@ -96,11 +96,10 @@ export class EditEntry {
 
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
   private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
-    const { cart, carts } = this;
+    const { cart, carts, edit } = this;
     // Another device may have put another order into it meanwhile, which mustn't become a part of this one. If it has just
     // begun, that order's lines may only have followed.
-    const isBeginning = !!cart.editOrderId && !this.edit.order;
-    if (isBeginning || Date.now() > this.cartReadAt + KNOWN_MS) await this.readCart();
+    if (edit.isComing || Date.now() > this.cartReadAt + KNOWN_MS) await this.readCart();
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
