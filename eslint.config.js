@@ -82,6 +82,22 @@ export default tseslint.config(
       ],
     },
   },
+  {
+    files: ['src/app/**/*.ts'],
+    ignores: ['**/*.spec.ts'],
+    rules: {
+      'no-restricted-globals': [
+        'error',
+        {
+          globals: ['localStorage', 'sessionStorage'].map(name => ({
+            name,
+            message: 'What a device keeps stands in the list of frame/kept.ts: use onDevice or inTab.',
+          })),
+          checkGlobalObject: true,
+        },
+      ],
+    },
+  },
   ...direction,
   { files: ['demo/**', 'scripts/**'], rules: { 'no-console': 'off' } },
   {

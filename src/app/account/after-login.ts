@@ -6,6 +6,7 @@ import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
@@ -86,7 +87,7 @@ export class AfterLogin {
   }
 
   private async lead(leadsTo: LeadsTo): Promise<void> {
-    const onHold = localStorage.getItem(STATE_ON_HOLD_KEY);
+    const onHold = onDevice.getItem(STATE_ON_HOLD_KEY);
     if (onHold && !leadsTo.state) leadsTo = this.leadsTo({ loginDialogRetState: onHold });
     await this.close();
     if (!this.session.isReloading) {
@@ -107,7 +108,7 @@ export class AfterLogin {
     const { destination } = this;
     const isLed = !state && !!destination.wanted;
     if (this.session.isReloading) {
-      localStorage.removeItem(STATE_ON_HOLD_KEY);
+      onDevice.removeItem(STATE_ON_HOLD_KEY);
       if (!isLed) destination.set([state ?? this.state.current.name!, { ...params, ...NO_DIALOG }]);
       return new Promise(() => undefined);
     }

@@ -1,16 +1,26 @@
 import { inject } from '@angular/core';
 import { tryParseJson } from '../frame/json';
+import { inTab } from '../frame/kept';
 import { whenLeaving } from '../frame/when-leaving';
 import { Session } from './session';
 
-const keyOf = (form: string, uid?: number) => `draft:${form}:${uid ?? ''}`;
+const keyOf = (form: string, uid?: number) => `${form}:${uid ?? ''}`;
+
+const drafts = () => tryParseJson<Record<string, object | undefined>>(inTab.getItem('drafts'), {});
+
+const setDraft = (key: string, draft?: object): void =>
+  // A password stays in its field.
+  inTab.setItem(
+    'drafts',
+    JSON.stringify({ ...drafts(), [key]: draft }, (name, value) => (/password/i.test(name) ? undefined : value)),
+  );
 
 /** What was typed over what the shop knows of the shopper, which may change before the form is seen again. */
 export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
   Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
 
 /** A guest's form begins anew. */
-export const dropDraft = (form: string): void => sessionStorage.removeItem(keyOf(form));
+export const dropDraft = (form: string): void => setDraft(keyOf(form));
 
 /**
  * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
@@ -20,14 +30,6 @@ export function keepDraft<T extends object>(form: string, get: () => T): Partial
   const session = inject(Session);
   const uid = session.getUserLoginData()?.uid;
   const key = keyOf(form, uid);
-  const keep = () => {
-    if (session.getUserLoginData()?.uid !== uid) sessionStorage.removeItem(key);
-    else
-      sessionStorage.setItem(
-        key,
-        JSON.stringify(get(), (name, value) => (/password/i.test(name) ? undefined : value)),
-      );
-  };
-  whenLeaving(keep);
-  return tryParseJson<Partial<T>>(sessionStorage.getItem(key), {});
+  whenLeaving(() => setDraft(key, session.getUserLoginData()?.uid === uid ? get() : undefined));
+  return (drafts()[key] as Partial<T> | undefined) ?? {};
 }

@@ -6,6 +6,7 @@ import type { RetailerSettings } from '../frame/config/types';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
+import { inTab, onDevice } from '../frame/kept';
 import { SENT_CODE_KEY, STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
@@ -45,8 +46,8 @@ export const loginDialog = urlDialog<RetailerSettings>({
     });
     // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
     return result.finally(() => {
-      localStorage.removeItem(STATE_ON_HOLD_KEY);
-      sessionStorage.removeItem(SENT_CODE_KEY);
+      onDevice.removeItem(STATE_ON_HOLD_KEY);
+      inTab.removeItem(SENT_CODE_KEY);
     });
   },
 });

@@ -1,5 +1,6 @@
 import type { Settings } from '../frame/config/settings';
 import { tryParseJson } from '../frame/json';
+import { inTab } from '../frame/kept';
 import {
   LOGIN_OR_REGISTER_SCREENS,
   LOGIN_WITH_OTP_OPTIONS,
@@ -53,13 +54,13 @@ export class LoginViews {
   /** A code is on its way. Who looks for it among the messages may find the app loaded anew afterwards. */
   showSent(): void {
     const { otpPhoneOrEmail, otpOptionSelected } = this;
-    sessionStorage.setItem(SENT_CODE_KEY, JSON.stringify({ otpPhoneOrEmail, otpOptionSelected }));
+    inTab.setItem(SENT_CODE_KEY, JSON.stringify({ otpPhoneOrEmail, otpOptionSelected }));
     this.show(ENTER_CODE_TO_VALIDATE);
   }
 
   /** Asks for the code that was sent before the shopper looked elsewhere. Answers whether there is one. */
   showSentBefore(): boolean {
-    const sent = tryParseJson<Partial<LoginViews>>(sessionStorage.getItem(SENT_CODE_KEY), {});
+    const sent = tryParseJson<Partial<LoginViews>>(inTab.getItem(SENT_CODE_KEY), {});
     if (!sent.otpPhoneOrEmail) return false;
     Object.assign(this, sent);
     this.show(ENTER_CODE_TO_VALIDATE);
@@ -86,7 +87,7 @@ export class LoginViews {
 
   protected turnTo(view: LoginOrRegisterScreen): void {
     // The code was taken, or is wanted no more.
-    if (this.current === ENTER_CODE_TO_VALIDATE) sessionStorage.removeItem(SENT_CODE_KEY);
+    if (this.current === ENTER_CODE_TO_VALIDATE) inTab.removeItem(SENT_CODE_KEY);
     this.current = view;
     takeFocus();
   }

@@ -5,6 +5,7 @@ import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { JUST_REGISTERED_KEY } from './enums';
@@ -93,11 +94,11 @@ export class Registration {
     const answer = await this.firstLogin.after(create, user);
     // Either invitation was for this shopper, not for who registers next.
     this.externalUserCode = undefined;
-    for (const key of INVITATION_KEYS) localStorage.removeItem(key);
+    for (const key of INVITATION_KEYS) onDevice.removeItem(key);
     this.dataLayer.click('Register successful');
     const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
     this.events.emit('customerRegistration', { id, firstName, lastName, email, allowSendPromotions });
-    localStorage.setItem(JUST_REGISTERED_KEY, 'true');
+    onDevice.setItem(JUST_REGISTERED_KEY, 'true');
     this.dataLayer.push(EVENTS.SIGN_UP);
     return answer ?? { userId: id };
   }
@@ -113,10 +114,10 @@ export class Registration {
   }
 }
 
-const INVITATION_KEYS = ['inviteId', 'promotionId'];
+const INVITATION_KEYS = ['inviteId', 'promotionId'] as const;
 
 /** What brought the shopper, where that was another's invitation. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {
-  const [inviteId, promotionId] = INVITATION_KEYS.map(key => Number(localStorage.getItem(key)));
+  const [inviteId, promotionId] = INVITATION_KEYS.map(key => Number(onDevice.getItem(key)));
   return inviteId && promotionId ? { inviteId, promotionId } : undefined;
 }

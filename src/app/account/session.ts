@@ -11,18 +11,12 @@ import { pathOf, withParams } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
+import { inTab, onDevice } from '../frame/kept';
 import { Notifications } from '../frame/notifications';
 import { Reload } from '../frame/reload';
 import { isForShoppers } from '../frame/routing/page-access';
 import { wait } from '../frame/wait';
-import {
-  CONFIRMED_AGE_KEY,
-  JUST_REGISTERED_KEY,
-  LOGIN_WITH_OTP_OPTIONS,
-  LoginWithOtpOption,
-  NEW_ADDRESS_KEY,
-  POLICY_ENFORCEMENT_MODES,
-} from './enums';
+import { JUST_REGISTERED_KEY, LOGIN_WITH_OTP_OPTIONS, LoginWithOtpOption, POLICY_ENFORCEMENT_MODES } from './enums';
 import { EMAIL, hasOtherCard, hasOtherOrganization, toLoginData } from './login-data';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import type { NewLoginData, SessionResponse, UserLoginData } from './types';
@@ -125,7 +119,7 @@ export class Session {
 
   /** Of this device, whoever the link that opened the app has logged in. */
   get keptLogin(): UserLoginData | undefined {
-    const kept = tryParseJson<UserLoginData | undefined>(localStorage.getItem(LOGIN_KEY), undefined);
+    const kept = tryParseJson<UserLoginData | undefined>(onDevice.getItem(LOGIN_KEY), undefined);
     // Logins of long ago may have it as a text.
     return kept?.token ? { ...kept, uid: Number(kept.uid) } : undefined;
   }
@@ -144,11 +138,11 @@ export class Session {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
     const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
     const after = data ? toLoginData(data) : {};
-    const former = before.uid ?? localStorage.getItem(FORMER_KEY);
+    const former = before.uid ?? onDevice.getItem(FORMER_KEY);
     const isOther = isLogin && !!former && String(former) !== String(data!.uid);
     if (isOther) this.clearAway();
     if (data) {
-      localStorage.setItem(LOGIN_KEY, JSON.stringify(after));
+      onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
     } else this.forget();
 
@@ -167,8 +161,8 @@ export class Session {
    */
   forget(): void {
     const uid = this.getUserLoginData()?.uid;
-    if (uid) localStorage.setItem(FORMER_KEY, String(uid));
-    localStorage.removeItem(LOGIN_KEY);
+    if (uid) onDevice.setItem(FORMER_KEY, String(uid));
+    onDevice.removeItem(LOGIN_KEY);
     this.uid = this.getUserLoginData()?.uid;
     if (uid) this.events.emit('session.ended');
   }
@@ -308,11 +302,9 @@ export class Session {
 
   /** Nothing of the last shopper's is left for the next one. */
   private clearAway(): void {
-    for (const key of [LOGIN_KEY, FORMER_KEY, 'deliveryArea', CONFIRMED_AGE_KEY, NEW_ADDRESS_KEY]) {
-      localStorage.removeItem(key);
-    }
+    for (const storage of [onDevice, inTab]) storage.endShopper();
     // Without it this would be the first login on the device.
-    if (localStorage.getItem(JUST_REGISTERED_KEY)) localStorage.setItem(JUST_REGISTERED_KEY, 'false');
+    if (onDevice.getItem(JUST_REGISTERED_KEY)) onDevice.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
 
@@ -333,8 +325,8 @@ export class Session {
     if (this.config.loginAsData.token) {
       // The address keeps telling the old organisation, so the same difference must not reload again.
       const { token: _token, ...reason } = login;
-      if (sessionStorage.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
-      sessionStorage.setItem(RELOADED_KEY, JSON.stringify(reason));
+      if (inTab.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
+      inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
     // Only once: on a slow line another would break off the page that is coming.

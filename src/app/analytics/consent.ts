@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Config } from '../frame/config/config';
 import { tryParseJson } from '../frame/json';
+import { onDevice } from '../frame/kept';
 
 /** What the shopper allows to be tracked. */
 export interface ApprovedCookies {
@@ -14,11 +15,11 @@ export interface ApprovedCookies {
 export class Consent {
   private readonly config = inject(Config);
 
-  approvedCookies = tryParseJson<ApprovedCookies | null>(localStorage.getItem('approvedCookies'), null);
+  approvedCookies = tryParseJson<ApprovedCookies | null>(onDevice.getItem('approvedCookies'), null);
 
   setApprovedCookies(approved: ApprovedCookies | null): void {
     this.approvedCookies = approved;
-    localStorage.setItem('approvedCookies', JSON.stringify(approved));
+    onDevice.setItem('approvedCookies', JSON.stringify(approved));
   }
 
   /** Whether shop events may be recorded: no shopper is asked, or this one has accepted it. */

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { onDevice } from '../frame/kept';
 import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
@@ -50,9 +51,9 @@ export class BranchChoice {
       areas.isZipCodeArea(),
       areas.getChooseAreaEvent(),
       areas.initBranchAndArea({
-        branchId: Number(localStorage.getItem('zentaroBranchId')) || 0,
+        branchId: Number(onDevice.getItem('zentaroBranchId')) || 0,
         branchAreaId: storedArea,
-        branchAreaText: localStorage.getItem('zentaroArea'),
+        branchAreaText: onDevice.getItem('zentaroArea'),
         queryBranchId: config.loginAsData.branchId,
         isPrerender: config.isPrerender,
       }),
@@ -94,7 +95,7 @@ export class BranchChoice {
     this.chosen.setIsChosenArea(true);
     if (isSameBranch) return false;
 
-    if (!this.otherRetailer(newRetailerId)) localStorage.setItem('preventDialogsOnLoad', 'true');
+    if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
       const { address, home } = this.destination;
       // The branch that the address names would win over the new one.

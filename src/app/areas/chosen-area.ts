@@ -3,6 +3,7 @@ import { Config } from '../frame/config/config';
 import type { Settings } from '../frame/config/settings';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
+import { type DeviceKey, onDevice } from '../frame/kept';
 import type { ChooseAreaEvent } from './enums';
 
 declare module '../frame/events' {
@@ -17,10 +18,10 @@ export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
 /** The area that the device keeps for the next start, or 0. It isn't the shop's in a branch that came with a link. */
-export const storedAreaId = (): number => Number(localStorage.getItem(AREA_KEY));
+export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
 /** The same for whether the shopper has chosen it. */
-export const isStoredAreaChosen = (): boolean => localStorage.getItem(IS_CHOSEN_KEY) === 'true';
+export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
 
 /**
  * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others; `AreaChoice` does
@@ -91,10 +92,10 @@ export class ChosenArea {
   }
 
   /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */
-  setLocalStorageItem(key: string, value?: string | number | boolean | null): void {
+  setLocalStorageItem(key: DeviceKey, value?: string | number | boolean | null): void {
     if (this.isQueryBranch) return;
-    if (value) localStorage.setItem(key, String(value));
-    else localStorage.removeItem(key);
+    if (value) onDevice.setItem(key, String(value));
+    else onDevice.removeItem(key);
   }
 
   /** The retailer's settings as the chosen branch has them. */

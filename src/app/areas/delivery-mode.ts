@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { onDevice } from '../frame/kept';
 import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
@@ -59,12 +60,12 @@ export class DeliveryMode {
 
   /** It can be had in the shopper's area now. Unknown until the area's slots are. */
   get isSupported(): boolean | undefined {
-    const stored = localStorage.getItem(SUPPORTED_KEY);
+    const stored = onDevice.getItem(SUPPORTED_KEY);
     return stored === null ? undefined : stored === 'true';
   }
 
   set isSupported(isSupported: boolean) {
-    localStorage.setItem(SUPPORTED_KEY, String(isSupported));
+    onDevice.setItem(SUPPORTED_KEY, String(isSupported));
   }
 
   /** None where there is no choice or nobody has made it. */
@@ -87,7 +88,7 @@ export class DeliveryMode {
   /** The same for a shopper whose area is chosen already. */
   follow(mode: DeliveryModeToggle): void {
     this.area.setLocalStorageItem(MODE_KEY, mode);
-    this.chosen = { mode, stored: localStorage.getItem(MODE_KEY) };
+    this.chosen = { mode, stored: onDevice.getItem(MODE_KEY) };
     this.isAreaDue = false;
     this.filter();
   }
@@ -118,7 +119,7 @@ export class DeliveryMode {
   }
 
   private get kept(): DeliveryModeToggle | undefined {
-    const stored = localStorage.getItem(MODE_KEY);
+    const stored = onDevice.getItem(MODE_KEY);
     if (this.chosen?.stored === stored) return this.chosen.mode;
     return (Number(stored) || undefined) as DeliveryModeToggle | undefined;
   }
@@ -136,7 +137,7 @@ export class DeliveryMode {
 
   /** Where the shopper goes back to from express delivery. */
   get leftAreaId(): number | undefined {
-    const [express, left] = (localStorage.getItem(LEFT_KEY) ?? '').split(' ').map(Number);
+    const [express, left] = (onDevice.getItem(LEFT_KEY) ?? '').split(' ').map(Number);
     return express === storedAreaId() ? left : undefined;
   }
 

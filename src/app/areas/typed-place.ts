@@ -1,5 +1,6 @@
 import { NEW_ADDRESS_KEY } from '../account/enums';
 import { tryParseJson } from '../frame/json';
+import { onDevice } from '../frame/kept';
 import type { ChosenArea } from './chosen-area';
 import type { AddressComponent } from './types';
 
@@ -18,10 +19,10 @@ const ADDRESS = 'zentaroTypedAddressText';
 const COMPONENTS = 'zentaroTypedAreaAddressComponents';
 
 export function typedPlace(): TypedPlace {
-  const components = tryParseJson<unknown>(localStorage.getItem(COMPONENTS), null);
+  const components = tryParseJson<unknown>(onDevice.getItem(COMPONENTS), null);
   return {
-    area: localStorage.getItem(AREA),
-    address: localStorage.getItem(ADDRESS),
+    area: onDevice.getItem(AREA),
+    address: onDevice.getItem(ADDRESS),
     components: Array.isArray(components) ? components : null,
   };
 }
@@ -36,8 +37,8 @@ export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
 
 /** Once the shopper's record has the address: with them goes what was given for the next order. */
 export function forgetTypedTexts(): void {
-  for (const key of [AREA, ADDRESS, NEW_ADDRESS_KEY]) localStorage.removeItem(key);
+  for (const key of [AREA, ADDRESS, NEW_ADDRESS_KEY] as const) onDevice.removeItem(key);
 }
 
 /** Once an order is placed. */
-export const forgetTypedComponents = (): void => localStorage.removeItem(COMPONENTS);
+export const forgetTypedComponents = (): void => onDevice.removeItem(COMPONENTS);

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CONFIRMED_AGE_KEY } from '../account/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
 import { Cart } from './cart';
 import type { CartLine } from './types';
 
@@ -30,8 +31,8 @@ export class AgeCheck {
   start(): void {
     const lines = Object.values(this.cart.lines);
     const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
-    if (localStorage.getItem(CONFIRMED_AGE_KEY)) this.ask(lines);
-    else if (oldest) localStorage.setItem(CONFIRMED_AGE_KEY, String(oldest));
+    if (onDevice.getItem(CONFIRMED_AGE_KEY)) this.ask(lines);
+    else if (oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines }) => this.ask(lines));
   }
 
@@ -41,17 +42,17 @@ export class AgeCheck {
 
   private async check(line: CartLine): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
-    const confirmed = localStorage.getItem(CONFIRMED_AGE_KEY);
+    const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
     // It may have left the cart while another question was open.
     if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
-    if (!confirmed) localStorage.setItem(CONFIRMED_AGE_KEY, ASKING);
+    if (!confirmed) onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
     try {
       await this.design.dialog({ load, inputs: { ageLimit } });
-      localStorage.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
+      onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
     } catch {
       this.cart.removeLine(line, true);
-      if (localStorage.getItem(CONFIRMED_AGE_KEY) === ASKING) localStorage.removeItem(CONFIRMED_AGE_KEY);
+      if (onDevice.getItem(CONFIRMED_AGE_KEY) === ASKING) onDevice.removeItem(CONFIRMED_AGE_KEY);
     }
   }
 }

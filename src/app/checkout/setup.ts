@@ -4,6 +4,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
 import { fill } from '../frame/hook';
+import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
@@ -26,14 +27,14 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       latest.forget();
     });
   }),
-  takeUp(localStorage, PENDING_PAYMENT, async injector =>
+  takeUp(onDevice, PENDING_PAYMENT, async injector =>
     injector.get((await fetchPart(() => import('./external-checkout/external-checkout'))).ExternalCheckout).init(),
   ),
-  takeUp(sessionStorage, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
+  takeUp(inTab, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
   fill(SHOW_FOUND, async order => {
     const injector = inject(Injector);
     // The device doesn't look for it any more. Who loads the page anew before it shows still hears of it.
-    sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
+    inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
     await (await orderEnd(injector)).showFound(order);
   }),
   provideAppInitializer(lookForOrders),
@@ -43,7 +44,11 @@ const orderEnd = async (injector: Injector) =>
   injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd);
 
 /** Goes on with what the page before this one has noted as unfinished. */
-function takeUp(storage: Storage, note: string, goOn: (injector: Injector) => Promise<unknown>): EnvironmentProviders {
+function takeUp<Key extends string>(
+  storage: Kept<Key>,
+  note: Key,
+  goOn: (injector: Injector) => Promise<unknown>,
+): EnvironmentProviders {
   return provideAppInitializer(() => {
     if (!storage.getItem(note)) return;
     const injector = inject(Injector);
@@ -59,7 +64,7 @@ function lookForOrders(): void {
   const globals = inject(UIRouterGlobals);
   const attempt = async () => injector.get((await fetchPart(() => import('../payments/order-attempt'))).OrderAttempt);
   const look = async (isAsked = false) => {
-    if (!localStorage.getItem(PENDING_ORDER)) return;
+    if (!onDevice.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
     await (await attempt()).look(isAsked);
   };

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Culture } from '../translations/languages';
 import { Config } from './config/config';
 import { tryParseJson } from './json';
+import { onDevice } from './kept';
 import { Root } from './root';
 
 type ByCulture = Partial<Record<Culture, string>>;
@@ -37,7 +38,7 @@ export class Navigation {
   private readonly root = inject(Root);
 
   /** As last known, so that the bars look the same from the first moment on. */
-  mobileNavbarConfig = tryParseJson<NavbarSettings>(localStorage.getItem(MOBILE_NAVBAR_STORAGE_KEY), {});
+  mobileNavbarConfig = tryParseJson<NavbarSettings>(onDevice.getItem(MOBILE_NAVBAR_STORAGE_KEY), {});
   /** The shopper's personal coupons; absent while not counted. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
@@ -52,9 +53,9 @@ export class Navigation {
   private refreshNavbar(): void {
     const text = this.config.retailer?.mobileNavbarSettings;
     const fetched = text ? tryParseJson<NavbarSettings | undefined>(text, undefined) : {};
-    const isKnown = localStorage.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;
+    const isKnown = onDevice.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;
     if (!fetched || (isKnown && fetched.lastUpdated === this.mobileNavbarConfig.lastUpdated)) return;
     this.mobileNavbarConfig = fetched;
-    localStorage.setItem(MOBILE_NAVBAR_STORAGE_KEY, JSON.stringify(fetched));
+    onDevice.setItem(MOBILE_NAVBAR_STORAGE_KEY, JSON.stringify(fetched));
   }
 }

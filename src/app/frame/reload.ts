@@ -2,14 +2,15 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
+import { onDevice } from './kept';
 import { Destination } from './routing/destination';
 import { withoutLogin } from './routing/root-params';
 
-/** Survives every clearing: an external payment whose result hasn't been fetched yet. */
+/** An external payment whose result hasn't been fetched yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
-/** So does this: orders of which nobody knows yet whether they were placed. */
+/** Orders of which nobody knows yet whether they were placed. */
 export const PENDING_ORDER = 'unansweredOrder';
-/** And the language that the shopper has chosen to read. */
+/** What the shopper has chosen to read. */
 export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
 /** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
@@ -34,7 +35,7 @@ export class Reload {
     this.destination.giveUp();
     if (address !== this.location.path()) this.location.replaceState(address);
     // The shell hands over once more the link that opened the app; it has been followed already.
-    if (qv.mobileData.appId) localStorage.setItem('zentaroDeepLinkReload', '1');
+    if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
     location.reload();
   }
 
@@ -45,11 +46,7 @@ export class Reload {
 
   /** Empties local storage, login included, but for what survives every clearing. */
   clearLocalStorage(): void {
-    const kept = [PENDING_PAYMENT, PENDING_ORDER, CHOSEN_LANGUAGE].map(
-      key => [key, localStorage.getItem(key)] as const,
-    );
-    localStorage.clear();
-    for (const [key, value] of kept) if (value) localStorage.setItem(key, value);
+    onDevice.clear();
   }
 
   /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */

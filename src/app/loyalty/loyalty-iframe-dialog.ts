@@ -5,6 +5,7 @@ import type { UserSettings } from '../account/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** What the loyalty club's own page gets to know of the shopper. */
@@ -60,7 +61,7 @@ export class LoyaltyIFrameDialog {
   /** The club's own page asks for consent, unless the shopper gave it in a registration just now. */
   private async lead(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;
-    const isUserConsentRequired = (localStorage.getItem(JUST_REGISTERED_KEY) ?? 'false') === 'false';
+    const isUserConsentRequired = (onDevice.getItem(JUST_REGISTERED_KEY) ?? 'false') === 'false';
     await this.urlDialogs.backClose();
     return this.show(url, {
       retailerId: this.config.retailerId,

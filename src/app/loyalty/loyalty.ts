@@ -7,6 +7,7 @@ import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
+import { inTab } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
@@ -129,16 +130,16 @@ export class Loyalty {
       url: `${MEMBERSHIPS}/_auto-renew`,
     });
     if (isDeleted) {
-      sessionStorage.setItem(ENDED_KEY, this.uid);
+      inTab.setItem(ENDED_KEY, this.uid);
       await this.followEnd();
     } else if (isChanged) await this.user.getUserSettings(true);
   }
 
   /** Leads whoever has lost a membership to the club. They pay first, and the app may load anew meanwhile. */
   async followEnd(): Promise<void> {
-    while (sessionStorage.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.arrival();
-    const isWaiting = sessionStorage.getItem(ENDED_KEY) === this.uid;
-    sessionStorage.removeItem(ENDED_KEY);
+    while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.arrival();
+    const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
+    inTab.removeItem(ENDED_KEY);
     // Read only there: that the card is gone loads the app anew.
     if (isWaiting && (await this.leadToClub())) await this.user.getUserSettings(true);
   }

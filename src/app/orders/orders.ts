@@ -7,6 +7,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
+import { inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { checkIsPremiumEditOrderToggled, isOrderOpen } from './edit/edit-policy';
 import { OrderEdit } from './edit/order-edit';
@@ -87,21 +88,21 @@ export class Orders {
 
   /** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
   get hadOpenOrder(): boolean {
-    return localStorage.getItem(HAD_ORDER) === 'true';
+    return onDevice.getItem(HAD_ORDER) === 'true';
   }
 
   set hadOpenOrder(had: boolean) {
-    localStorage.setItem(HAD_ORDER, String(had));
+    onDevice.setItem(HAD_ORDER, String(had));
   }
 
   /** Of the cart that a pick-and-go shopper scanned. The phone may load the app anew before it is ordered. */
   get barcode(): string | null {
-    return sessionStorage.getItem(BARCODE_KEY);
+    return inTab.getItem(BARCODE_KEY);
   }
 
   set barcode(code: string | null) {
-    if (code) sessionStorage.setItem(BARCODE_KEY, code);
-    else sessionStorage.removeItem(BARCODE_KEY);
+    if (code) inTab.setItem(BARCODE_KEY, code);
+    else inTab.removeItem(BARCODE_KEY);
   }
 
   /** The newest that is still to come, or else the newest of all. */

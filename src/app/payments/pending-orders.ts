@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { tryParseJson } from '../frame/json';
+import { onDevice } from '../frame/kept';
 import { PENDING_ORDER } from '../frame/reload';
 import type { OrderQuery } from './order-search';
 import type { OrderPayment } from './types';
@@ -59,7 +60,7 @@ export class PendingOrders {
   }
 
   private get all(): Record<string, Memory> {
-    return tryParseJson<Record<string, Memory>>(localStorage.getItem(PENDING_ORDER), {});
+    return tryParseJson<Record<string, Memory>>(onDevice.getItem(PENDING_ORDER), {});
   }
 
   private get memory(): Memory {
@@ -72,7 +73,7 @@ export class PendingOrders {
     if (!owner) return;
     const { [owner]: _, ...others } = this.all;
     const all = open || unused?.length ? { ...others, [owner]: { open, unused } } : others;
-    if (Object.keys(all).length) localStorage.setItem(PENDING_ORDER, JSON.stringify(all));
-    else localStorage.removeItem(PENDING_ORDER);
+    if (Object.keys(all).length) onDevice.setItem(PENDING_ORDER, JSON.stringify(all));
+    else onDevice.removeItem(PENDING_ORDER);
   }
 }

@@ -1,5 +1,6 @@
 import { DestroyRef, Injectable } from '@angular/core';
 import { tryParseJson } from '../frame/json';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** Told the ids of the tags that changed; changes that follow wait until it has settled. */
@@ -62,7 +63,7 @@ export class PermanentFilters {
   /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
   private set(ids: number[]): Promise<unknown[]> {
     // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
-    localStorage.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
+    onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
     const before = [...this.productTags];
     const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
     if (!changed.length) return Promise.resolve([]);
@@ -88,6 +89,6 @@ export class PermanentFilters {
 }
 
 function stored(): number[] {
-  const ids = tryParseJson<Record<number, unknown>>(localStorage.getItem(KEY), {})[PRODUCT_TAGS];
+  const ids = tryParseJson<Record<number, unknown>>(onDevice.getItem(KEY), {})[PRODUCT_TAGS];
   return Array.isArray(ids) ? ids.filter(Number.isInteger) : [];
 }

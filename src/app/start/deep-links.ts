@@ -3,6 +3,7 @@ import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
+import { onDevice } from '../frame/kept';
 import { Links } from '../frame/routing/links';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { keepInvitation, showInvitation } from './invitation';
@@ -21,7 +22,7 @@ export function followDeepLinks(): void {
   if (!config.appId) return;
   const prefix = `${config.appId.replaceAll('.', '').toLowerCase()}://`;
   // After a reload the shell hands over once more the link that opened the app.
-  let isReloaded = localStorage.getItem(RELOADED_KEY) !== null;
+  let isReloaded = onDevice.getItem(RELOADED_KEY) !== null;
 
   const follow = async (path: string) => {
     // The opening dialogs keep their screen.
@@ -41,7 +42,7 @@ export function followDeepLinks(): void {
   };
   void inject(NativeShellService).ready.then(() =>
     setTimeout(() => {
-      localStorage.removeItem(RELOADED_KEY);
+      onDevice.removeItem(RELOADED_KEY);
       isReloaded = false;
     }, 100),
   );

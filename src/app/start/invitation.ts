@@ -2,11 +2,14 @@ import { inject } from '@angular/core';
 import { Config } from '../frame/config/config';
 import type { StartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** The registration reads it. */
 export function keepInvitation(invitation?: StartAddress['invitation']): void {
-  for (const [key, value] of Object.entries(invitation ?? {})) localStorage.setItem(key, value);
+  if (!invitation) return;
+  onDevice.setItem('inviteId', invitation.inviteId);
+  onDevice.setItem('promotionId', invitation.promotionId);
 }
 
 /** Shows a shopper who follows an invitation what it brings. */

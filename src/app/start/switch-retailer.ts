@@ -3,6 +3,7 @@ import { inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
+import { inTab } from '../frame/kept';
 import { Reload } from '../frame/reload';
 
 const SWITCHED_KEY = 'zentaroSwitchedRetailer';
@@ -16,15 +17,15 @@ export async function switchRetailer(): Promise<void> {
   const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
   // A page that stays with its retailer all the same would be loaded again and again.
-  const isInVain = sessionStorage.getItem(SWITCHED_KEY) === String(id);
-  sessionStorage.removeItem(SWITCHED_KEY);
+  const isInVain = inTab.getItem(SWITCHED_KEY) === String(id);
+  inTab.removeItem(SWITCHED_KEY);
   if (!isOther || isInVain) return;
   try {
     await areas.setRetailerIdCookie(id);
   } catch {
     return;
   }
-  sessionStorage.setItem(SWITCHED_KEY, String(id));
+  inTab.setItem(SWITCHED_KEY, String(id));
   reload.clearLocalStorage();
   reload.reload();
   await new Promise(() => undefined);

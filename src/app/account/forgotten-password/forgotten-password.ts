@@ -6,6 +6,7 @@ import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { FILTERS } from '../../frame/filters/filters';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
@@ -52,7 +53,7 @@ export class ForgottenPasswordCtrl {
     this.email = email ?? '';
     this.isSendEmail = !!this.resetCode;
     this.isCodeAsked = !this.resetCode;
-    if (localStorage.getItem(STATE_ON_HOLD_KEY)) localStorage.setItem(STATE_ON_HOLD_KEY, '');
+    if (onDevice.getItem(STATE_ON_HOLD_KEY)) onDevice.setItem(STATE_ON_HOLD_KEY, '');
     // The code stays in the address for a reload, but must not go along to the next screen.
     setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
   }

@@ -8,6 +8,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { HubService } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
+import { onDevice } from '../../frame/kept';
 import { setLiveAlert } from '../../frame/live-alert';
 import { HubRetailer, hubRetailer } from '../../frame/mobile-data';
 import { quietly } from '../../frame/quietly';
@@ -208,8 +209,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly enter = task(async (login: () => Promise<unknown>) => {
     try {
       await login();
-      if (!localStorage.getItem(JUST_REGISTERED_KEY)) this.events.emit('loginForAnalyticServiceProvider');
-      localStorage.setItem(JUST_REGISTERED_KEY, 'false');
+      if (!onDevice.getItem(JUST_REGISTERED_KEY)) this.events.emit('loginForAnalyticServiceProvider');
+      onDevice.setItem(JUST_REGISTERED_KEY, 'false');
       this.dataLayer.push(EVENTS.LOGIN);
       this.captcha.formSubmitSuccess(this);
       await this.leave('You have logged in successfully');

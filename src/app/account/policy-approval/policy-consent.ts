@@ -3,6 +3,7 @@ import { StateService, TransitionService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { inTab } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { POLICY_ENFORCEMENT_MODES } from '../enums';
 import type { PolicyApproval } from './policy-approval';
@@ -34,9 +35,9 @@ export class PolicyConsent {
   ask(userId: number, mode: number): void {
     const wanted = this.config.retailer?.policyEnforcementModeId;
     const allowClosing = wanted === POLICY_ENFORCEMENT_MODES.SHOW;
-    const isLeft = allowClosing && sessionStorage.getItem(UNANSWERED_KEY) === String(userId);
+    const isLeft = allowClosing && inTab.getItem(UNANSWERED_KEY) === String(userId);
     if (wanted !== mode && !isLeft) return;
-    if (allowClosing) sessionStorage.setItem(UNANSWERED_KEY, String(userId));
+    if (allowClosing) inTab.setItem(UNANSWERED_KEY, String(userId));
     const { transition, current } = this.state;
     const isTooEarly = NOT_OVER.includes((transition?.to() ?? current).name);
     this.askLater = isTooEarly ? () => this.ask(userId, mode) : undefined;
@@ -51,7 +52,7 @@ export class PolicyConsent {
       }),
     ).finally(() => {
       this.asking = undefined;
-      sessionStorage.removeItem(UNANSWERED_KEY);
+      inTab.removeItem(UNANSWERED_KEY);
     });
   }
 }

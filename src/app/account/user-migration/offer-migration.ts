@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Session } from '../session';
 import { Migration, UserMigrationDialog } from './user-migration-dialog';
@@ -13,7 +14,7 @@ export async function offerMigration(): Promise<void> {
   // The page's own record may not have been parsed yet.
   const isOffered = String(qv.mobileData.retailer?.settings.isUserMigrationEnabled) === 'true';
   if (!isOffered || session.getUserLoginData()) return;
-  const { hide, initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
+  const { hide, initialTime } = tryParseJson<Migration>(onDevice.getItem('migration'), {});
   if (hide || (initialTime && Date.now() - new Date(initialTime).getTime() < AGAIN_AFTER)) return;
   await config.waitForInit();
   setTimeout(() => quietly(migration.goToUserMigrationDialog()), 500);

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 
 /** What the device remembers of the offer: when it was first closed, or that it was closed again. */
@@ -27,9 +28,9 @@ export class UserMigrationDialog {
     const load = () => import('./user-migration').then(m => m.UserMigrationCtrl);
     const inputs = { openedFor: email };
     await quietly(this.design.dialog({ load, inputs, multiple: true, fullscreen: true, clickOutsideToClose: false }));
-    const { hide, initialTime } = tryParseJson<Migration>(localStorage.getItem('migration'), {});
+    const { hide, initialTime } = tryParseJson<Migration>(onDevice.getItem('migration'), {});
     const next: Migration = hide || initialTime ? { hide: true } : { initialTime: new Date().toISOString() };
-    localStorage.setItem('migration', JSON.stringify(next));
+    onDevice.setItem('migration', JSON.stringify(next));
   }
 
   hide(): void {

@@ -2,6 +2,7 @@ import { JUST_REGISTERED_KEY, USER_ERRORS } from '../../account/enums';
 import type { UserSettings } from '../../account/types';
 import type { RetailerSettings } from '../../frame/config/types';
 import { tryParseJson } from '../../frame/json';
+import { type DeviceKey, onDevice } from '../../frame/kept';
 import type { Enrichment } from './types';
 import { number, text } from './values';
 
@@ -19,7 +20,7 @@ export interface Sources {
   warn: (message: string) => void;
 }
 
-const stored = <T>(key: string) => tryParseJson<T | null>(localStorage.getItem(key), null);
+const stored = <T>(key: DeviceKey) => tryParseJson<T | null>(onDevice.getItem(key), null);
 
 /** Finds out who the shopper is and where. */
 export async function gather({ retailer, user, warn }: Sources): Promise<Enrichment> {

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { onDevice } from '../../frame/kept';
 import { ChosenArea } from '../chosen-area';
 import { DeliveryMode } from '../delivery-mode';
 import { productLimit } from '../product-limit';
@@ -46,7 +47,7 @@ export class ItemLimitWarning {
   private readonly delivery = inject(DeliveryMode);
   protected readonly config = inject(Config);
   protected readonly limit = productLimit();
-  private isWarningClosed = localStorage.getItem(CLOSED_KEY) === 'true';
+  private isWarningClosed = onDevice.getItem(CLOSED_KEY) === 'true';
 
   protected shouldShowItemLimitWarning(): boolean {
     const { maxProduct } = this.limit.itemLimitExceededWarning ?? {};

@@ -5,6 +5,7 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { CONTENT_HOST } from '../../frame/content-host';
 import { image } from '../../frame/filters/image';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { onDevice } from '../../frame/kept';
 import { Root } from '../../frame/root';
 import { IconButton } from '../../frame/widgets/icon-button';
 
@@ -78,7 +79,7 @@ export class InstallApp {
   protected data?: { logo: string; name?: string; downloadUrl: string };
 
   constructor() {
-    if (globalThis.nativeShell || localStorage.getItem(CLOSED_KEY) !== null) return;
+    if (globalThis.nativeShell || onDevice.getItem(CLOSED_KEY) !== null) return;
     // The first screen may be yet to open.
     const { name } = inject(StateService).current;
     let hasLeft = !!name && name !== 'app.home';
@@ -95,7 +96,7 @@ export class InstallApp {
 
   protected closeMsg(): void {
     this.data = undefined;
-    localStorage.setItem(CLOSED_KEY, 'true');
+    onDevice.setItem(CLOSED_KEY, 'true');
   }
 
   private offer({ appIcon, settings }: RetailerSettings): void {

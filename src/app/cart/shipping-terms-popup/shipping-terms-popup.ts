@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { onDevice } from '../../frame/kept';
 import type { ShippingTerms } from './shipping-terms';
 
 type Term = NonNullable<RetailerSettings['shippingTermsAndConditions']>[number];
@@ -45,7 +46,7 @@ export class ShippingTermsPopup {
   private readonly state = inject(StateService);
 
   isShowPopup(): boolean {
-    const accepted = Number(localStorage.getItem(CONFIRMED_KEY)) || -Infinity;
+    const accepted = Number(onDevice.getItem(CONFIRMED_KEY)) || -Infinity;
     return !!this.config.retailer?.settings.shippingTermsPopupEnable && Date.now() - accepted >= HOLDS_FOR;
   }
 
@@ -59,7 +60,7 @@ export class ShippingTermsPopup {
     const isAccepted = await this.design
       .dialog<ShippingTerms, boolean>({ load, inputs: { terms }, clickOutsideToClose: false })
       .catch(() => false);
-    if (isAccepted) localStorage.setItem(CONFIRMED_KEY, String(Date.now()));
+    if (isAccepted) onDevice.setItem(CONFIRMED_KEY, String(Date.now()));
     return isAccepted;
   }
 

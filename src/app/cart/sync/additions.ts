@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { cleanQuantity } from '../line';
 
 /** How much of a line was added, each time under a name of its own. */
@@ -9,7 +10,7 @@ const DONE = 'doneAdditions';
 /** More than open tabs may still know of. */
 const MOST = 200;
 
-const done = (): string[] => tryParseJson<string[]>(localStorage.getItem(DONE), []);
+const done = (): string[] => tryParseJson<string[]>(onDevice.getItem(DONE), []);
 const sum = (amounts: number[]): number => amounts.reduce((all, each) => all + each, 0);
 
 /**
@@ -40,7 +41,7 @@ export class Additions {
   /** This tab adds all that is left. */
   finish(): void {
     const names = Object.values(this.byKey).flatMap(parts => Object.keys(parts));
-    if (names.length) localStorage.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));
+    if (names.length) onDevice.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));
     for (const key in this.byKey) delete this.byKey[key];
   }
 }

@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import type { Additions } from './additions';
 import { isProduct } from '../line';
 import type { Product } from '../../product/product';
@@ -9,20 +10,20 @@ export const CART_ID_KEY = 'serverCartId';
 
 /** The server's cart that this device fills, whichever tab began it. */
 export function storedCartId(): number | undefined {
-  const id = Number(localStorage.getItem(CART_ID_KEY));
+  const id = Number(onDevice.getItem(CART_ID_KEY));
   return id > 0 ? id : undefined;
 }
 
-export const storeCartId = (id: number): void => localStorage.setItem(CART_ID_KEY, String(id));
+export const storeCartId = (id: number): void => onDevice.setItem(CART_ID_KEY, String(id));
 
-export const forgetCartId = (): void => localStorage.removeItem(CART_ID_KEY);
+export const forgetCartId = (): void => onDevice.removeItem(CART_ID_KEY);
 
 type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
 
 /** The lines that an older version of the app kept on the device. They are taken over once. */
 export function takeOldLines(): NewLine[] {
-  const text = localStorage.getItem('myCart');
-  localStorage.removeItem('myCart');
+  const text = onDevice.getItem('myCart');
+  onDevice.removeItem('myCart');
   try {
     const products = JSON.parse(text ?? '[]') as OldLine[];
     return products
@@ -69,7 +70,7 @@ export const isAddition = (line: RequestLines[string]): line is ServerCartLine =
 /** What an earlier start of the app left to be sent to that cart. */
 export function readUnsent(cartId?: number): Unsent {
   const none: Unsent = { lines: {} };
-  own = localStorage.getItem(UNSENT);
+  own = onDevice.getItem(UNSENT);
   const kept = tryParseJson(own, none);
   if (!kept?.lines) return none;
   // It may have been a text.
@@ -81,14 +82,14 @@ export function readUnsent(cartId?: number): Unsent {
 }
 
 export function keepUnsent(unsent: Unsent): void {
-  const before = localStorage.getItem(UNSENT);
+  const before = onDevice.getItem(UNSENT);
   const isOwn = before === own;
   const hasAny = !!unsent.unwanted || Object.keys(unsent.lines).length > 0;
   const hasDoubts = Object.keys(unsent.agreed ?? {}).length > 0 && (isOwn || !before);
   own = hasAny || hasDoubts ? JSON.stringify(unsent) : null;
-  if (own) localStorage.setItem(UNSENT, own);
-  else if (isOwn) localStorage.removeItem(UNSENT);
+  if (own) onDevice.setItem(UNSENT, own);
+  else if (isOwn) onDevice.removeItem(UNSENT);
 }
 
 /** The next shopper on this device gets nothing of what other tabs have stored. */
-export const dropUnsent = (): void => localStorage.removeItem(UNSENT);
+export const dropUnsent = (): void => onDevice.removeItem(UNSENT);

@@ -16,6 +16,7 @@ import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
@@ -162,7 +163,7 @@ export class HomeCtrl implements DoCheck {
 
   /** A guest is asked to log in on the way there. */
   protected goToShopLists(): void {
-    if (!this.session.getUserLoginData()) localStorage.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
+    if (!this.session.getUserLoginData()) onDevice.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
   }
 
   protected async openPromotion(): Promise<void> {

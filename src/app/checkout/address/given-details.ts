@@ -3,6 +3,7 @@ import { NEW_ADDRESS_KEY as KEY } from '../../account/enums';
 import { Session } from '../../account/session';
 import type { CheckoutMethod } from '../../areas/enums';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { whenLeaving } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
@@ -35,11 +36,11 @@ export function keepGiven(get: () => GivenDetails): GivenDetails {
 /** Beside what other steps were told. */
 export function keepDetails(given: GivenDetails, uid?: number): void {
   const all = { ...keptDetails(uid), ...given };
-  if (Object.values(all).some(Boolean)) localStorage.setItem(KEY, JSON.stringify({ ...all, uid, at: Date.now() }));
+  if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid, at: Date.now() }));
   else dropDetails();
 }
 
-export const dropDetails = (): void => localStorage.removeItem(KEY);
+export const dropDetails = (): void => onDevice.removeItem(KEY);
 
 /** At the start of the app. Who doesn't come back to the checkout would leave it on the device for good. */
 export function dropOldDetails(): void {
@@ -52,5 +53,5 @@ export function keptDetails(uid?: number): GivenDetails {
   return uid && owner === uid && isNew({ at }) ? given : {};
 }
 
-const kept = () => tryParseJson<GivenDetails & { uid?: number; at?: number }>(localStorage.getItem(KEY), {});
+const kept = () => tryParseJson<GivenDetails & { uid?: number; at?: number }>(onDevice.getItem(KEY), {});
 const isNew = ({ at = 0 }) => Date.now() - at < DAY;

@@ -7,6 +7,7 @@ import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { productLimit } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../cart/stock';
+import { inTab } from '../../frame/kept';
 import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
 import { shownItems } from '../last-minute-recommendations/shown-items';
 import { Api } from '../../frame/api/api';
@@ -151,8 +152,8 @@ export class CartCheckout {
 
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
   async resume(): Promise<void> {
-    if (this.isResuming || !sessionStorage.getItem(BEGUN_KEY)) return;
-    if (!this.session.getUserLoginData()) return sessionStorage.removeItem(BEGUN_KEY);
+    if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
+    if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await cartSettled(this.cart, this.events);
     await this.design.allClosed();
@@ -160,7 +161,7 @@ export class CartCheckout {
     // The checkout leads on to its first screen.
     while (this.state.transition) await quietly(this.state.transition.promise);
     this.isResuming = false;
-    if (!this.session.isReloading) sessionStorage.removeItem(BEGUN_KEY);
+    if (!this.session.isReloading) inTab.removeItem(BEGUN_KEY);
   }
 
   /**
@@ -232,7 +233,7 @@ export class CartCheckout {
 
   private async isKnown(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
-      sessionStorage.setItem(BEGUN_KEY, '1');
+      inTab.setItem(BEGUN_KEY, '1');
       // Who thinks better of it isn't led on by a later login.
       await quietly(this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' }));
       await this.loginDialog.leadingOn;

@@ -3,6 +3,7 @@ import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { OrderDraft } from '../order-draft';
@@ -37,12 +38,12 @@ export class ExternalCheckout {
   private isChecking = false;
 
   getStorage(): string | null {
-    return localStorage.getItem(PENDING_PAYMENT);
+    return onDevice.getItem(PENDING_PAYMENT);
   }
 
   setStorage(key: string | null): void {
-    if (key) localStorage.setItem(PENDING_PAYMENT, key);
-    else localStorage.removeItem(PENDING_PAYMENT);
+    if (key) onDevice.setItem(PENDING_PAYMENT, key);
+    else onDevice.removeItem(PENDING_PAYMENT);
   }
 
   /** Goes on with a payment of an earlier visit. */

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import type { CartMetaData } from '../../cart/types';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import { OrderDraft } from '../order-draft';
 import type { TimesDetails } from '../types';
 import type { OrderRequest } from './types';
@@ -42,18 +43,18 @@ export class LatestOrder {
     if (!this.sent || this.sent.cartId !== cartId || this.find(orderId)) return;
     this.last = { ...this.sent, orderId };
     this.sent = undefined;
-    localStorage.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
+    onDevice.setItem(KEY, JSON.stringify({ ...this.last, timesDetails: undefined, total: undefined }));
   }
 
   /** Nothing of any other order. */
   find(orderId: number): KeptOrder | undefined {
-    const kept = [this.last, tryParseJson<KeptOrder | null>(localStorage.getItem(KEY), null)];
+    const kept = [this.last, tryParseJson<KeptOrder | null>(onDevice.getItem(KEY), null)];
     return kept.find(each => each?.orderId === orderId) ?? undefined;
   }
 
   /** It tells the shopper's name, phone and address. */
   forget(): void {
     this.last = this.sent = undefined;
-    localStorage.removeItem(KEY);
+    onDevice.removeItem(KEY);
   }
 }

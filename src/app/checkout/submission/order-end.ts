@@ -10,6 +10,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
+import { inTab } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { UNTOLD_ORDER } from '../../frame/reload';
 import { succeeds } from '../../frame/succeeds';
@@ -112,7 +113,7 @@ export class OrderEnd {
 
   /** The page was loaded anew before the shopper had heard of it. */
   async showUntold(): Promise<void> {
-    const untold = tryParseJson<News | FoundOrder | null>(sessionStorage.getItem(UNTOLD_ORDER), null);
+    const untold = tryParseJson<News | FoundOrder | null>(inTab.getItem(UNTOLD_ORDER), null);
     if (Array.isArray(untold)) await this.tell(untold);
     else if (untold) await this.showFound(untold);
   }
@@ -126,10 +127,10 @@ export class OrderEnd {
   /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
   private async lead(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const [screen, params, title] = news;
-    sessionStorage.setItem(UNTOLD_ORDER, JSON.stringify(news));
+    inTab.setItem(UNTOLD_ORDER, JSON.stringify(news));
     await before?.();
     const isOpen = (receipt && (await this.goTo(receipt))) || (await this.goTo(screen, params));
-    sessionStorage.removeItem(UNTOLD_ORDER);
+    inTab.removeItem(UNTOLD_ORDER);
     if (isOpen) return;
     await this.design.alert({ title, content: `${translate('Order Id', ':')} ${params['order']}` });
     if (this.state.includes('app.cart')) await this.goTo('app.cart');

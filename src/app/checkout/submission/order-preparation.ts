@@ -11,6 +11,7 @@ import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Orders } from '../../orders/orders';
 import { keepDetails, keptDetails } from '../address/given-details';
@@ -114,8 +115,8 @@ export class OrderPreparation {
     const { uid } = this.session.getUserLoginData() ?? {};
     // The login may have ended meanwhile.
     if (!uid || !area || area.id === this.user.settings.areaId) return;
-    localStorage.setItem('areaId', String(area.id));
-    localStorage.setItem('area', area.name);
+    onDevice.setItem('areaId', String(area.id));
+    onDevice.setItem('area', area.name);
     await quietly(this.shopperArea.setUserArea(area, uid));
   }
 

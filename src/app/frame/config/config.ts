@@ -8,6 +8,7 @@ import { Events } from '../events';
 import { useDisplay } from '../filters/display';
 import { hook } from '../hook';
 import { tryParseJson } from '../json';
+import { type DeviceKey, onDevice } from '../kept';
 import { insist } from '../later';
 import type { MobileData } from '../mobile-data';
 import { CHOSEN_LANGUAGE } from '../reload';
@@ -79,11 +80,11 @@ export class Config extends PageData {
     this.preventDialogsOnLoad =
       !!takeItem('preventDialogsOnLoad') || queryOf(url).has('userConfirmationToken') || this.isPrerender;
     const zipCode = takeItem('zentaroZipCode');
-    if (zipCode) localStorage.setItem('zentaroArea', zipCode);
+    if (zipCode) onDevice.setItem('zentaroArea', zipCode);
 
     const language = (id: number) => languages.find(each => each.id === id);
     this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
-    this.applyLanguage(language(Number(localStorage.getItem(CHOSEN_LANGUAGE))) ?? this.retailerLanguage);
+    this.applyLanguage(language(Number(onDevice.getItem(CHOSEN_LANGUAGE))) ?? this.retailerLanguage);
     const first = this.language;
     const errors = inject(ErrorHandler);
     this.texts = this.loadTexts(first).catch(error => {
@@ -151,7 +152,7 @@ export class Config extends PageData {
 
   private applyLanguage(language: Language): void {
     this.language = language;
-    localStorage.setItem(CHOSEN_LANGUAGE, String(language.id));
+    onDevice.setItem(CHOSEN_LANGUAGE, String(language.id));
     this.events.emit('config.language.set', language);
   }
 
@@ -194,8 +195,8 @@ export class Config extends PageData {
   }
 }
 
-function takeItem(key: string): string | null {
-  const value = localStorage.getItem(key);
-  localStorage.removeItem(key);
+function takeItem(key: DeviceKey): string | null {
+  const value = onDevice.getItem(key);
+  onDevice.removeItem(key);
   return value;
 }

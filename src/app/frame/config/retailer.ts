@@ -3,6 +3,7 @@ import { inForm } from '../api/answer-form';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
+import { onDevice } from '../kept';
 import { CONFIGURATION } from './configuration';
 import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
@@ -144,9 +145,9 @@ export class Retailer {
   private rotatePicture({ homePageImages = [] }: RetailerSettings): void {
     const pictures = homePageImages.filter(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID);
     if (!pictures.length) return;
-    const last = Number(localStorage.getItem(PICTURE_INDEX) ?? 0);
+    const last = Number(onDevice.getItem(PICTURE_INDEX) ?? 0);
     const index = last >= 0 ? Math.trunc(last + 1) % pictures.length : 0;
-    localStorage.setItem(PICTURE_INDEX, String(index));
+    onDevice.setItem(PICTURE_INDEX, String(index));
     this.backgroundImage = pictures[index].url;
   }
 

@@ -3,6 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { RawParams, UIRouter } from '@uirouter/angular';
 import { queryOf, readStartAddress, withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
+import { inTab } from '../kept';
 import { quietly } from '../quietly';
 import { homeOf } from './root-params';
 
@@ -14,7 +15,7 @@ function linkOf(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   // The login's address says itself where it leads.
   const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
-  return (!isLink && sessionStorage.getItem(UNREACHED_KEY)) || address;
+  return (!isLink && inTab.getItem(UNREACHED_KEY)) || address;
 }
 
 /** A screen, with its parameters. */
@@ -100,7 +101,7 @@ export class Destination {
   /** The visitor wants to go there. So does the app, should it start anew before. */
   set(opening: Opening) {
     const address = this.addressOf(opening);
-    sessionStorage.setItem(UNREACHED_KEY, address);
+    inTab.setItem(UNREACHED_KEY, address);
     return (this.target = { screen: opening[0], address });
   }
 
@@ -117,7 +118,7 @@ export class Destination {
   /** The visitor goes elsewhere. */
   giveUp(): void {
     this.target = undefined;
-    sessionStorage.removeItem(UNREACHED_KEY);
+    inTab.removeItem(UNREACHED_KEY);
   }
 
   private async forget(param: string): Promise<void> {

@@ -2,6 +2,7 @@ import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { stopSecondTap } from '../dialogs/second-tap';
 import { tryParseJson } from '../json';
+import { inTab } from '../kept';
 import { scrollBack } from '../scroll-back';
 import { Address } from './address';
 import { withoutSecrets } from './without-secrets';
@@ -35,7 +36,7 @@ export class Places {
     const transitions = inject(TransitionService);
     document.addEventListener('visibilitychange', () => {
       const last = { href: this.href, top: main()?.scrollTop };
-      if (document.hidden) sessionStorage.setItem(LAST_KEY, JSON.stringify(last));
+      if (document.hidden) inTab.setItem(LAST_KEY, JSON.stringify(last));
     });
     transitions.onStart({}, transition => this.leave(transition));
     // Before the new screen is made: to scroll afterwards would lay it out once more, and undo where it puts itself.
@@ -85,7 +86,7 @@ export class Places {
   /** The shopper has loaded the page anew, or a phone has that it had done away with. */
   private comeBack(): void {
     const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-    const last = tryParseJson<{ href?: string; top?: number }>(sessionStorage.getItem(LAST_KEY), {});
+    const last = tryParseJson<{ href?: string; top?: number }>(inTab.getItem(LAST_KEY), {});
     if (start?.type !== 'navigate' && last.top && last.href === this.href) this.scroll(last.top);
   }
 

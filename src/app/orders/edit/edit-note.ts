@@ -1,5 +1,6 @@
 import type { OrderedCart } from '../../cart/ordered-cart';
 import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
 import type { NewTimeSlot } from '../types';
 
 const KEY = 'zentaroOrderEdit';
@@ -24,11 +25,11 @@ export interface EditNote {
 
 /** The shop before this one noted `isOnItsWay` by itself, and may have reloaded into this one. */
 export function takeOldNote(): void {
-  if (Number(localStorage.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
-  localStorage.removeItem(OLD_KEY);
+  if (Number(onDevice.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
+  onDevice.removeItem(OLD_KEY);
 }
 
-export const editNote = (): EditNote => tryParseJson<EditNote>(localStorage.getItem(KEY), {});
+export const editNote = (): EditNote => tryParseJson<EditNote>(onDevice.getItem(KEY), {});
 
 /** An order is in edit, as far as this device knows. */
 export function isNoted(): boolean {
@@ -42,6 +43,6 @@ export function isUnfinished(): boolean {
   return !!(givenUp || isOnItsWay || ownCartId);
 }
 
-export const replaceNote = (note: EditNote): void => localStorage.setItem(KEY, JSON.stringify(note));
+export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));
 
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });

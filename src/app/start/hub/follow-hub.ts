@@ -4,6 +4,7 @@ import { Config } from '../../frame/config/config';
 import { queryOf } from '../../frame/config/start-address';
 import { HUB_DOMAIN, STATE_NAMES } from '../../frame/enums';
 import { Events } from '../../frame/events';
+import { onDevice } from '../../frame/kept';
 import { hubRetailer } from '../../frame/mobile-data';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { HubService } from '../../frame/hub-service';
@@ -49,7 +50,7 @@ export async function followHub(): Promise<void> {
 
 /** Has the hub note, once on each device, that the shopper shops here. */
 function embedHubIframe(hubDomain: string): void {
-  if (!hubDomain || localStorage.getItem(VISITED_KEY)) return;
+  if (!hubDomain || onDevice.getItem(VISITED_KEY)) return;
   const { origin, protocol, search } = location;
   const domain = queryOf(search).get('domain');
   const host = hubDomain.trim().replace(/^https?:\/\/(www\.)?|^www\./, '');
@@ -65,7 +66,7 @@ function embedHubIframe(hubDomain: string): void {
   frame.src = `${domain ? origin : `${own}//www.${host.split('/')[0]}`}?${query}`;
   frame.onload = () =>
     setTimeout(() => {
-      localStorage.setItem(VISITED_KEY, 'true');
+      onDevice.setItem(VISITED_KEY, 'true');
       frame.remove();
     }, VISIT_MS);
   document.body.append(frame);

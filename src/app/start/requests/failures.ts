@@ -8,6 +8,7 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
+import { inTab } from '../../frame/kept';
 import { Reload } from '../../frame/reload';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
 import { quietly } from '../../frame/quietly';
@@ -33,7 +34,7 @@ export class Failures {
     const events = inject(Events);
     events.on('qvApi.error', failure => this.show(failure));
     events.on('qvApi.response', finished => this.endRefusedLogin(finished));
-    if (sessionStorage.getItem(ENDED_KEY)) void this.tellOfEnd();
+    if (inTab.getItem(ENDED_KEY)) void this.tellOfEnd();
   }
 
   /** Only the login that is held now can end: a guest, or who came after it, would lose the cart. */
@@ -41,7 +42,7 @@ export class Failures {
     if (finished.login !== 'held' || !isExpired(finished)) return;
     const { isOnlyLinked, keptLogin } = this.session;
     // Who is logged in on the device still is.
-    if (!isOnlyLinked || !keptLogin) sessionStorage.setItem(ENDED_KEY, '1');
+    if (!isOnlyLinked || !keptLogin) inTab.setItem(ENDED_KEY, '1');
     const reload = this.injector.get(Reload);
     if (isOnlyLinked) reload.endLinkedLogin();
     else reload.clearAllStorage();
@@ -50,7 +51,7 @@ export class Failures {
   private async tellOfEnd(): Promise<void> {
     await this.config.waitForInit();
     await this.alert(INACTIVE_TOKEN);
-    sessionStorage.removeItem(ENDED_KEY);
+    inTab.removeItem(ENDED_KEY);
   }
 
   private show(failure: RequestError): void {

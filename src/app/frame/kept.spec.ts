@@ -1,0 +1,27 @@
+import { inTab, onDevice } from './kept';
+
+it('takes away what is the last shopper’s, and leaves what is anybody’s even where all is cleared', () => {
+  onDevice.setItem('unansweredOrder', '{}');
+  onDevice.setItem('approvedCookies', '{}');
+  onDevice.setItem('newAddress', '{}');
+  inTab.setItem('drafts', '{}');
+  localStorage.setItem('of an outside script', '1');
+
+  for (const storage of [onDevice, inTab]) storage.endShopper();
+  expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
+  expect(sessionStorage).toHaveLength(0);
+
+  onDevice.clear();
+  expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
+});
+
+it('forgets what has held its time', () => {
+  vi.useFakeTimers();
+  onDevice.setItem('newAddress', '{}');
+  vi.advanceTimersByTime(24 * 60 * 60_000);
+  expect(onDevice.getItem('newAddress')).toBe('{}');
+  vi.advanceTimersByTime(1);
+  expect(onDevice.getItem('newAddress')).toBeNull();
+  expect(localStorage).toHaveLength(0);
+  vi.useRealTimers();
+});

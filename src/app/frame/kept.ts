@@ -1,0 +1,138 @@
+const DAY = 24 * 60;
+
+/** Whose a thing is, and for how many minutes it holds, if not until then. */
+type Rule = [owner: Owner, minutes?: number];
+
+type Owner =
+  /** Nothing takes it away but who put it there: money that is on its way, and the language to read in. */
+  | 'anybody'
+  /** The next shopper finds it, too, until the device is cleared. */
+  | 'device'
+  /** Goes with the shopper: at a logout, and at another one's login. */
+  | 'shopper';
+
+/** All that the app keeps on a device. What isn't in this list doesn't compile. */
+const ON_DEVICE = {
+  unansweredOrder: ['anybody'],
+  zentaroExternalCheckoutData: ['anybody'],
+  zentaroLanguageId: ['anybody'],
+
+  approvedCookies: ['device'],
+  installAppShown: ['device'],
+  isFirstUserLogin: ['device'],
+  isLastVisitRetailer: ['device'],
+  migration: ['device'],
+  mobileNavbarSettings: ['device'],
+  preventDialogsOnLoad: ['device'],
+  zentaroDeepLinkReload: ['device'],
+  zentaroDeviceShowPopUpWarning: ['device'],
+  zentaroHomePageImageIndex: ['device'],
+
+  // Where it shops.
+  area: ['device'],
+  areaId: ['device'],
+  zentaroArea: ['device'],
+  zentaroAreaLeftForExpress: ['device'],
+  zentaroAreaSupportedExpressDelivery: ['device'],
+  zentaroBranchAreaId: ['device'],
+  zentaroBranchId: ['device'],
+  zentaroIsAreaChosen: ['device'],
+  zentaroModeToggle: ['device'],
+  zentaroTypedAddressText: ['device'],
+  zentaroTypedAreaAddressComponents: ['device'],
+  zentaroTypedAreaText: ['device'],
+  zentaroZipCode: ['device'],
+  'zentaro-permanentFilters': ['device'],
+
+  // The cart, which sees to it by itself whose it is.
+  doneAdditions: ['device'],
+  hadOpenOrder: ['device'],
+  myCart: ['device'],
+  serverCartId: ['device'],
+  unsentCartLines: ['device'],
+  zentaroAddEditOrderLines: ['device'],
+  zentaroOrderEdit: ['device'],
+
+  inviteId: ['device'],
+  promotionId: ['device'],
+  ShippingTermConfirmTime: ['device'],
+  stateOnHold: ['device'],
+
+  ageRestriction: ['shopper'],
+  deliveryArea: ['shopper'],
+  formerShopper: ['shopper'],
+  latestCheckoutData: ['shopper'],
+  newAddress: ['shopper', DAY],
+  userLoginData: ['shopper'],
+
+  // Nobody writes them any more. Analytics still looks.
+  branchId: ['device'],
+  session: ['device'],
+} satisfies Record<string, Rule>;
+
+/** All that a tab keeps over a reload. */
+const IN_TAB = {
+  checkoutBegun: ['device'],
+  drafts: ['shopper'],
+  endedLogin: ['device'],
+  endedMembershipOf: ['device'],
+  lastPlace: ['device'],
+  sentCode: ['device'],
+  unansweredConsent: ['device'],
+  unreachedAddress: ['device'],
+  untoldOrder: ['device'],
+  userLoginAsReloadedFor: ['device'],
+  zentaroScannedCart: ['device'],
+  zentaroSwitchedRetailer: ['device'],
+} satisfies Record<string, Rule>;
+
+/** The browser's own storage, for keys of a list. Elsewhere nobody touches it. */
+export class Kept<Key extends string> {
+  constructor(
+    private readonly name: 'localStorage' | 'sessionStorage',
+    private readonly rules: Record<Key, Rule>,
+  ) {}
+
+  getItem(key: Key): string | null {
+    const until = this.storage.getItem(untilKey(key));
+    if (until && Date.now() > Number(until)) this.removeItem(key);
+    return this.storage.getItem(key);
+  }
+
+  setItem(key: Key, value: string): void {
+    const [, minutes] = this.rules[key];
+    if (minutes) this.storage.setItem(untilKey(key), String(Date.now() + minutes * 60_000));
+    this.storage.setItem(key, value);
+  }
+
+  removeItem(key: Key): void {
+    this.storage.removeItem(key);
+    this.storage.removeItem(untilKey(key));
+  }
+
+  /** All that the last shopper leaves. */
+  endShopper(): void {
+    for (const key in this.rules) if (this.rules[key][0] === 'shopper') this.removeItem(key);
+  }
+
+  /** Also what isn't in the list, as that of an outside script. */
+  clear(): void {
+    const anybodys = (Object.keys(this.rules) as Key[]).filter(key => this.rules[key][0] === 'anybody');
+    const values = anybodys.map(key => [key, this.getItem(key)] as const);
+    this.storage.clear();
+    for (const [key, value] of values) if (value !== null) this.setItem(key, value);
+  }
+
+  private get storage(): Storage {
+    return globalThis[this.name];
+  }
+}
+
+const untilKey = (key: string) => `${key}.until`;
+
+/** For all tabs, until it is taken away. */
+export const onDevice = new Kept('localStorage', ON_DEVICE);
+/** For one tab, until it is closed. */
+export const inTab = new Kept('sessionStorage', IN_TAB);
+
+export type DeviceKey = keyof typeof ON_DEVICE;
