@@ -53,6 +53,12 @@ export class User {
     await quietly(this.getUserSettings(true, { fireAndForgot: !!this.settings.id }));
   }
 
+  /** Behind the shopper's back: whoever asks meanwhile has the record as it is. Rejects if it can't be read. */
+  async renew(): Promise<void> {
+    await this.readSettings({ fireAndForgot: true });
+    if (this.unread) throw this.unread;
+  }
+
   /**
    * For who can't do without, such as a choice of stored cards, and says so in its place: an empty record is read again,
    * and rejects if it stays so.

@@ -13,3 +13,18 @@ export function whenBack(look: () => unknown): void {
     removeEventListener('online', comeBack);
   });
 }
+
+/**
+ * For what another device may have changed meanwhile: read again when the shopper comes back, once it is ten minutes old.
+ * `read` shows no loading, takes nothing away under the finger or from a form, and rejects if it has got no answer: what
+ * shows stays then, and is read at the next chance.
+ */
+export function whenOld(read: () => Promise<unknown>): void {
+  let readAt = Date.now();
+  whenBack(async () => {
+    const before = readAt;
+    if (Date.now() - before < FRESH_MS) return;
+    readAt = Date.now();
+    await read().catch(() => (readAt = before));
+  });
+}

@@ -3,6 +3,7 @@ import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
 import { quantitiesIn } from '../cart/ordered-cart';
+import { PLACING } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
@@ -21,9 +22,6 @@ import { type Attempt, PendingOrders } from './pending-orders';
 import { SHOW_FOUND } from './show-found';
 import { type Problem, type Total, TotalCheck } from './total-check';
 import type { OrderPayment, PaymentFinish } from './types';
-
-/** One order is placed, changed or looked for at a time, in all tabs. */
-const PLACING = 'order';
 
 /** The back end may still be at an order that it didn't answer, and ask the bank. */
 const MAY_COME_WITHIN = 40_000;

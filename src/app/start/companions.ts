@@ -6,6 +6,7 @@ import { followFields } from '../frame/widgets/field-to-field';
 import { followHub } from './hub/follow-hub';
 import { followDevice } from './device';
 import { showInvitation } from './invitation';
+import { followShopper } from './follow-shopper';
 import { followKeyboard } from './keyboard';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
@@ -17,6 +18,7 @@ export function startCompanions(injector: Injector): void {
     followDevice,
     followFields,
     followKeyboard,
+    followShopper,
     followVersions,
     followHub,
     offerMigration,

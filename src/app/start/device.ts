@@ -2,25 +2,25 @@ import { inject } from '@angular/core';
 import { Retailer } from '../frame/config/retailer';
 import { translate } from '../frame/filters/translate';
 import { hubRetailer } from '../frame/mobile-data';
-import { Reload } from '../frame/reload';
 import type { NativeShell } from '../frame/shell/native-shell';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { ForceUpdate } from './force-update';
+import { StartAfresh } from './start-afresh';
 
 const SPLASH_MS = 500;
 
 /** Sets the phone app up once the phone is ready. */
 export async function followDevice(): Promise<void> {
-  const [native, reload, retailer, update] = [
+  const [native, afresh, retailer, update] = [
     inject(NativeShellService),
-    inject(Reload),
+    inject(StartAfresh),
     inject(Retailer),
     inject(ForceUpdate),
   ];
   const shell = await native.ready;
   setTimeout(() => shell.splashScreen?.hide(), SPLASH_MS);
   shell.textZoom?.usePreferredTextZoom(false);
-  document.addEventListener('offline', () => void waitForConnection(shell, reload));
+  document.addEventListener('offline', () => void waitForConnection(shell, afresh));
   const { inAppBrowser } = shell;
   if (inAppBrowser) {
     const open = (url = '', target?: string, features?: string) => inAppBrowser.open(String(url), target, features);
@@ -46,7 +46,7 @@ export async function followDevice(): Promise<void> {
 let isWaiting = false;
 
 /** Nothing works without a connection: the app starts afresh when it is back. */
-async function waitForConnection({ network, notification }: NativeShell, reload: Reload): Promise<void> {
+async function waitForConnection({ network, notification }: NativeShell, afresh: StartAfresh): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;
   while (network?.connectionType === 'none') {
@@ -59,5 +59,5 @@ async function waitForConnection({ network, notification }: NativeShell, reload:
     await notification.alert(message, title, button);
   }
   isWaiting = false;
-  if (network?.connectionType !== 'none') reload.reload();
+  if (network?.connectionType !== 'none') await afresh.start();
 }

@@ -1,42 +1,54 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../frame/api/api';
-import { Reload } from '../frame/reload';
-import { Destination } from '../frame/routing/destination';
+import { StartAfresh } from './start-afresh';
 import { followVersions } from './versions';
 
 const HOUR = 60 * 60 * 1000;
+const MINUTE = 60 * 1000;
 
-afterEach(() => void vi.useRealTimers());
+let request: ReturnType<typeof vi.fn>;
+let start: ReturnType<typeof vi.fn>;
 
-it('a page that has been open for six hours asks for a newer release, and then whenever the shopper comes back, but goes on while they pay', async () => {
+beforeEach(() => {
   vi.useFakeTimers();
   qv.version = '1';
-  const request = vi
-    .fn()
-    .mockResolvedValueOnce({ version: '1' })
-    .mockRejectedValueOnce({})
-    .mockResolvedValue({ version: '2' });
-  const reload = vi.fn();
-  let isPaying = true;
+  request = vi.fn().mockResolvedValue({ version: '1' });
+  start = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      { provide: Destination, useValue: { isFor: () => isPaying } },
-      { provide: Reload, useValue: { reload } },
+      { provide: StartAfresh, useValue: { start } },
     ],
   });
   TestBed.runInInjectionContext(followVersions);
-  const comeBack = async () => {
-    window.dispatchEvent(new Event('focus'));
-    await vi.advanceTimersByTimeAsync(1);
-    return [request.mock.calls.length, reload.mock.calls.length];
-  };
-  await vi.advanceTimersByTimeAsync(5.9 * HOUR);
-  expect(await comeBack()).toEqual([0, 0]);
-  await vi.advanceTimersByTimeAsync(0.1 * HOUR);
-  expect(request).toHaveBeenCalledTimes(1);
-  expect(await comeBack()).toEqual([2, 0]);
-  expect(await comeBack()).toEqual([3, 0]);
-  isPaying = false;
-  expect(await comeBack()).toEqual([4, 1]);
+});
+afterEach(() => void vi.useRealTimers());
+
+/** Time passes, and the page is looked at again. Answers how often the back end was asked so far, and how often it starts afresh. */
+async function comeBack(after: number) {
+  await vi.advanceTimersByTimeAsync(after);
+  window.dispatchEvent(new Event('focus'));
+  await vi.advanceTimersByTimeAsync(1);
+  return [request.mock.calls.length, start.mock.calls.length];
+}
+
+it('a page that has been open for three hours starts afresh when the shopper comes back to it, once the back end answers', async () => {
+  expect(await comeBack(2.9 * HOUR)).toEqual([0, 0]);
+  window.dispatchEvent(new Event('pointerdown'));
+  // They have only looked at a message.
+  expect(await comeBack(0.2 * HOUR - 5 * MINUTE)).toEqual([0, 0]);
+  request.mockRejectedValueOnce({ statusCode: 0 });
+  expect(await comeBack(10 * MINUTE)).toEqual([1, 0]);
+  // Something is half done, perhaps, and is tried again.
+  expect(await comeBack(1)).toEqual([2, 1]);
+  expect(await comeBack(1)).toEqual([3, 2]);
+});
+
+it('a page that is in use for six hours starts afresh only for a newer release', async () => {
+  const use = setInterval(() => window.dispatchEvent(new Event('keydown')), 5 * MINUTE);
+  expect(await comeBack(5.9 * HOUR)).toEqual([0, 0]);
+  expect(await comeBack(0.1 * HOUR)).toEqual([2, 0]);
+  request.mockResolvedValue({ version: '2' });
+  expect(await comeBack(1)).toEqual([3, 1]);
+  clearInterval(use);
 });

@@ -1,31 +1,46 @@
-import { inject } from '@angular/core';
-import { isPaying } from '../cart/paying';
+import { NgZone, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
+import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
-import { quietly } from '../frame/quietly';
-import { Reload } from '../frame/reload';
-import { Destination } from '../frame/routing/destination';
+import { FRESH_MS, whenBack } from '../frame/when-back';
+import { StartAfresh } from './start-afresh';
 
-const SIX_HOURS = 6 * 60 * 60 * 1000;
+const HOUR = 60 * 60_000;
+/** Offers, prices, times and all that the retailer has set may be others by then. */
+const OLD_AFTER = 3 * HOUR;
+const CHECK_EVERY = 6 * HOUR;
 
-/** Loads a page anew that has been open for long, once there is a newer release. */
+/**
+ * Whoever comes back finds the shop of today: a page that has been open for some hours starts afresh when it is looked at
+ * again, and so does one for which there is a newer release. Only once the back end has answered, or a page without a
+ * network would take the place of the shop.
+ */
 export function followVersions(): void {
-  const [api, destination, reload] = [inject(Api), inject(Destination), inject(Reload)];
-  if (!qv.version) return;
-  const due = Date.now() + SIX_HOURS;
+  const [api, afresh] = [inject(Api), inject(StartAfresh)];
+  const openedAt = Date.now();
+  let usedAt = openedAt;
+  let isOld = false;
   let isChecking = false;
+
   const checkActiveVersion = async () => {
-    if (isChecking || Date.now() < due) return;
+    const now = Date.now();
+    // Who has only looked at a message goes on where they are.
+    isOld ||= now - openedAt >= OLD_AFTER && now - usedAt >= FRESH_MS;
+    const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
+    if (isChecking || !(isOld || isDue)) return;
     isChecking = true;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
-    const answer = await quietly(api.request<{ version?: string }>({ url }, { fireAndForgot: true }));
+    const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
+    const answer = await asked.catch(failure => (isOutage(failure) ? undefined : { version: undefined }));
     isChecking = false;
-    // Whoever comes back from the bank's app goes on paying.
-    if (!answer?.version || answer.version === qv.version || isPaying(destination)) return;
-    qv.version = answer.version;
-    reload.reload();
+    const { version = qv.version } = answer ?? {};
+    if (answer && (isOld || (qv.version && version !== qv.version))) await afresh.start();
   };
-  setInterval(checkActiveVersion, SIX_HOURS);
-  window.addEventListener('focus', checkActiveVersion);
-  document.addEventListener('visibilitychange', () => void (document.hidden || checkActiveVersion()));
+  const use = () => void (usedAt = Date.now());
+  inject(NgZone).runOutsideAngular(() => {
+    for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, passive: true });
+  });
+  setInterval(checkActiveVersion, CHECK_EVERY);
+  addEventListener('focus', checkActiveVersion);
+  whenBack(checkActiveVersion);
 }

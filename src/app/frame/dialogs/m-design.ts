@@ -59,13 +59,18 @@ export class MDesign {
     later(loadAlert);
     later(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
-    transitions.onCreate({}, transition => void this.before.set(transition, this.stack.filter(isOpen)));
+    transitions.onCreate({}, transition => void this.before.set(transition, this.openDialogs));
     transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
   /** The dialog on top. One that is on its way out doesn't count. */
   get activeDialog(): OpenDialog | null {
-    return this.stack.findLast(isOpen) ?? null;
+    return this.openDialogs.at(-1) ?? null;
+  }
+
+  /** All that show, one above another. */
+  get openDialogs(): OpenDialog[] {
+    return this.stack.filter(isOpen);
   }
 
   /** What is open since before the move began, the dialog on top last. What is said later stays above the next screen. */

@@ -1,0 +1,58 @@
+import { TestBed } from '@angular/core/testing';
+import { PLACING } from '../cart/paying';
+import { MDesign } from '../frame/dialogs/m-design';
+import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { ifFree } from '../frame/one-tab';
+import { Reload } from '../frame/reload';
+import { Destination } from '../frame/routing/destination';
+import { StartAfresh } from './start-afresh';
+
+const PAGE = `<form><input class="ng-dirty" value=""><button type="button">Save</button></form>`;
+
+interface Situation {
+  dialogs?: number;
+  isOnTop?: boolean;
+  screen?: string;
+  change?: (page: HTMLElement) => void;
+  starts: boolean;
+}
+const situations: Record<string, Situation> = {
+  'nothing is half done': { starts: true },
+  'a dialog is open': { dialogs: 1, starts: false },
+  'only a dialog is open that the address names': { dialogs: 1, isOnTop: true, starts: true },
+  'such a dialog lies on another': { dialogs: 2, isOnTop: true, starts: false },
+  'an order is being checked out': { screen: 'app.cart.checkout.process.payment', starts: false },
+  'an order has been placed': { screen: 'app.cart.checkout.finish', starts: true },
+  'something was typed': { change: page => (page.querySelector('input')!.value = 'Dear'), starts: false },
+  'something is being sent': {
+    change: page => page.querySelector('button')!.setAttribute('aria-busy', 'true'),
+    starts: false,
+  },
+};
+
+for (const [name, { dialogs = 0, isOnTop = false, screen = 'app.home', change, starts }] of Object.entries(
+  situations,
+)) {
+  it(`${starts ? 'the app starts afresh' : 'the app goes on'} when ${name}`, async () => {
+    const reload = vi.fn();
+    const openDialogs = Array(dialogs).fill({});
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: MDesign, useValue: { openDialogs, activeDialog: openDialogs.at(-1) ?? null } },
+        { provide: QvDialogUrlManager, useValue: { isOnTop } },
+        { provide: Destination, useValue: { isFor: (outer: string) => `${screen}.`.startsWith(`${outer}.`) } },
+        { provide: Reload, useValue: { reload } },
+      ],
+    });
+    const page = document.body.appendChild(document.createElement('main'));
+    page.innerHTML = PAGE;
+    change?.(page);
+    const afresh = TestBed.inject(StartAfresh);
+    // Nor while an order is on its way, wherever the shopper is.
+    await ifFree(PLACING, () => afresh.start());
+    expect(reload).not.toHaveBeenCalled();
+    await afresh.start();
+    expect(reload).toHaveBeenCalledTimes(starts ? 1 : 0);
+    page.remove();
+  });
+}
