@@ -13,9 +13,11 @@ export class Device {
   last = Date.now();
   /** When something was last pressed. */
   changed = 0;
+  page!: Page;
   isPaying = false;
   isOffline = false;
-  offlineAt = 0;
+  /** The shopper has put it away. */
+  isAway = false;
   /** After so many steps of the walk the network is back. */
   onlineAt = 0;
   /** What comes next, by the names of acts. */
@@ -26,8 +28,13 @@ export class Device {
   constructor(
     readonly name: string,
     readonly context: BrowserContext,
-    readonly page: Page,
-  ) {
+  ) {}
+
+  /** The app is opened in a new window. */
+  begin(page: Page): void {
+    this.page = page;
+    this.isAway = false;
+    this.open.clear();
     const answered = (request: Request) => {
       this.open.delete(request);
       this.last = Date.now();
@@ -37,6 +44,18 @@ export class Device {
       this.last = Date.now();
     });
     page.on('requestfinished', answered).on('requestfailed', answered);
+  }
+
+  /** A headless browser doesn't tell by itself that its window is looked at again, or lies behind others. */
+  async show(isSeen: boolean): Promise<void> {
+    this.isAway = !isSeen;
+    const tell = (isSeen: boolean) => {
+      Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
+      Object.defineProperty(document, 'visibilityState', { configurable: true, value: isSeen ? 'visible' : 'hidden' });
+      document.dispatchEvent(new Event('visibilitychange'));
+      dispatchEvent(new Event(isSeen ? 'focus' : 'blur'));
+    };
+    await this.page.evaluate(tell, isSeen).catch(nothing);
   }
 
   get path(): string {

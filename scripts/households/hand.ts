@@ -1,6 +1,7 @@
-import type { FrameLocator, Locator, Page } from '@playwright/test';
+import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
-import { AT_ONCE, type Household, NEW, type Press } from './household.ts';
+import { type Household, NEW, type Press } from './household.ts';
+import { HOUR } from './wants.ts';
 
 interface Tools {
   random: () => number;
@@ -9,6 +10,10 @@ interface Tools {
   /** The network loses nothing: what was done has to be told. */
   isReliable: boolean;
   login: () => object;
+  /** Opens the app. */
+  open: (device: Device) => Promise<void>;
+  /** All that is done, if that is chosen. */
+  acts?: string[];
   /** Of steps so far. */
   count: () => number;
 }
@@ -20,6 +25,7 @@ const OTHER_BUTTONS = /\d:\d\d|^(sun|mon|tue|wed|thu|fri|sat|today|tomorrow|prev
 const ONWARDS = /^(confirm|update|save|proceed|edit|continue|ok\b)/i;
 const PATIENCE = 30_000;
 const AGAIN_AND_AGAIN = 7;
+const NIGHTS = { 'an hour': HOUR, 'a night': 10 * HOUR, 'a week': 7 * 24 * HOUR };
 
 async function nameOf(button: Locator): Promise<string> {
   const name = (each: HTMLElement) => each.innerText || each.ariaLabel || '';
@@ -30,8 +36,8 @@ async function nameOf(button: Locator): Promise<string> {
 export class Hand {
   private readonly acts: Record<string, (device: Device) => Promise<unknown>> = {
     add: device => this.add(device),
-    more: device => this.onLine(device, 'Increase the amount', true),
-    less: device => this.onLine(device, 'Reduce the amount', false),
+    more: device => this.onLine(device, 'Increase the amount', 1),
+    less: device => this.onLine(device, 'Reduce the amount', -1),
     clear: device => this.onCart(device, 'Clear cart'),
     edit: device => this.onOrder(device, 'Edit order'),
     move: device => this.onCart(device, /change (delivery|pickup) time/),
@@ -42,8 +48,13 @@ export class Hand {
     reload: device => this.reload(device),
     relog: device => this.logInAgain(device),
     offline: device => this.loseNetwork(device),
+    kill: device => this.kill(device),
+    sleep: () => this.sleep(),
     wait: async () => undefined,
   };
+
+  /** How much of the time that nobody shopped each device knows of. */
+  private readonly ahead = new Map<BrowserContext, number>();
 
   constructor(
     private readonly household: Household,
@@ -52,6 +63,7 @@ export class Hand {
 
   async act(device: Device): Promise<void> {
     const { random } = this.tools;
+    await this.takeUp(device);
     if (device.isOffline && this.tools.count() >= device.onlineAt) await this.findNetwork(device);
     if (await this.answer(device)) return;
     if (!device.plan.length) device.plan = this.plan();
@@ -65,23 +77,35 @@ export class Hand {
   }
 
   private plan(): string[] {
+    if (this.tools.acts) return [this.pick(this.tools.acts)];
     const shops = ['add', this.pick(['add', 'more']), 'on', 'on', 'on', 'on'];
     const ends = this.pick([['on', 'on', 'on'], ['on', 'on', 'on'], ['move', 'on', 'on'], ['leave']]);
     const changes = ['edit', 'wait', 'wait', this.pick(['add', 'more', 'less']), ...ends];
-    const others = this.pick([['clear'], ['cancel'], ['reload'], ['relog'], ['offline'], ['less']]);
+    const others = this.pick([
+      ['clear'],
+      ['cancel'],
+      ['reload'],
+      ['relog'],
+      ['offline'],
+      ['less'],
+      ['kill'],
+      ['sleep'],
+    ]);
     return this.pick([shops, shops, shops, changes, changes, changes, others]);
   }
 
   /** All have the network, end what they change, and look at the cart again. */
   async rest(): Promise<void> {
     const { devices } = this.household;
-    for (const device of devices) if (device.isOffline) await this.findNetwork(device);
+    for (const device of devices) {
+      await this.takeUp(device);
+      if (device.isOffline) await this.findNetwork(device);
+    }
     for (const times of [1, 2, 3, 4]) {
       await Promise.all(devices.map(device => this.lookAgain(device)));
       for (const device of times < 3 ? devices : []) {
         const isEdit = await device.page.getByRole('button', { name: 'Cancel update' }).isVisible();
         if (!isEdit) continue;
-        this.household.giveUp(await device.namesShown());
         await this.acts['leave'](device);
         await device.press(device.dialog.getByRole('button', { name: 'Cancel update' }));
         // It leads home after a while.
@@ -139,13 +163,15 @@ export class Hand {
   private async heed(text: string, name: string, device: Device): Promise<void> {
     const { household } = this;
     const isCleared =
-      (/will be cleared/.test(text) && /^edit/i.test(name)) ||
-      (/^clear cart/i.test(text) && /^yes/i.test(name)) ||
-      (/open cart with/.test(text) && /^continue/i.test(name));
-    if (isCleared) household.giveUp();
-    if (/^cancel (update|order)$/i.test(name)) {
-      const inEdit = household.carts.flatMap(({ editOrderId, names }) => (editOrderId ? names : []));
-      household.giveUp([...inEdit, ...(await device.namesShown())]);
+      (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
+    if (isCleared) household.giveUp(device);
+    if (/open cart with/.test(text) && /^continue/i.test(name)) {
+      const own = await device.page.evaluate(() => Number(localStorage['serverCartId']));
+      const others = household.carts.filter(({ id }) => id !== own);
+      household.giveUp(
+        device,
+        others.flatMap(({ amounts }) => amounts.map(([each]) => each)),
+      );
     }
     if (/^cancel order$/i.test(name) && /about to cancel/i.test(text)) {
       household.presses.push({ device, kind: 'cancelled', at: Date.now() });
@@ -217,27 +243,24 @@ export class Hand {
 
   private async add(device: Device): Promise<void> {
     const { household } = this;
-    const [name] = household.fresh.splice(Math.floor(this.tools.random() * household.fresh.length), 1);
+    const name = household.choose(this.tools.random);
     await device.go(`/search/${name}`);
     const tile = device.page.locator('qv-product-tile').filter({ has: device.page.getByText(name, { exact: true }) });
     this.tools.tell(`adds ${name}`, device);
-    const isForOrder = household.isEditing;
-    if (await device.press(tile.first().getByRole('button', { name: /^Add/ }))) household.want(name, !isForOrder);
+    if (await device.press(tile.first().getByRole('button', { name: /^Add/ }))) household.change(name, 1, device);
   }
 
-  /** More only of what the household has put there, as more of what an order has may be for the next one. */
-  private async onLine(device: Device, button: string, isMore: boolean): Promise<void> {
-    const { household } = this;
+  private async onLine(device: Device, button: string, by: number): Promise<void> {
     await device.go('/cart');
-    const names = await device.namesShown();
-    const name = this.pick(names.filter(each => !isMore || household.isWanted(each)));
+    const name = this.pick(await device.namesShown());
     if (!name) return;
-    this.tools.tell(`${isMore ? 'more' : 'less'} ${name}`, device);
-    if (isMore) household.moreAt.set(name, Date.now());
-    else household.giveUp([name]);
+    this.tools.tell(`${by > 0 ? 'more' : 'less'} ${name}`, device);
     // Not by its place: others may come and go.
-    const line = device.page.locator('cart-line').filter({ hasText: name }).first();
-    await device.press(line.getByRole('button', { name: button }));
+    const line = device.page.locator('cart-line').filter({ has: device.page.getByText(name, { exact: true }) });
+    for (let times = by > 0 ? this.pick([1, 2, 4]) : 1; times > 0; times--) {
+      if (!(await device.press(line.getByRole('button', { name: button })))) return;
+      this.household.change(name, by, device);
+    }
   }
 
   private async onOrder(device: Device, button: string): Promise<void> {
@@ -303,10 +326,40 @@ export class Hand {
     await page.reload().catch(nothing);
   }
 
+  /** Just after something was done, and perhaps before it was sent. */
+  private async kill(device: Device): Promise<void> {
+    await this.acts[this.pick(['add', 'more', 'more', 'less'])](device);
+    await sleep(this.tools.random() * 800);
+    this.tools.tell('is killed', device);
+    this.household.kill(device);
+    await device.page.close();
+  }
+
+  /** All devices are put away, and each finds out how late it is when it is looked at again. */
+  private async sleep(): Promise<void> {
+    const { devices } = this.household;
+    const [name, ms] = this.pick(Object.entries(NIGHTS));
+    for (const device of devices) if (!device.page.isClosed()) await device.show(false);
+    this.household.sleep(ms);
+    this.tools.tell(`and all others sleep for ${name}`, devices[0]);
+  }
+
+  private async takeUp(device: Device): Promise<void> {
+    const { context, page } = device;
+    const { ahead } = this.household;
+    const late = ahead - (this.ahead.get(context) ?? 0);
+    this.ahead.set(context, ahead);
+    if (late) await context.clock.fastForward(late);
+    if (!page.isClosed()) return device.isAway ? device.show(true) : undefined;
+    // The web shop can't be opened without a network.
+    if (device.isOffline) await this.findNetwork(device);
+    await this.tools.open(device);
+    this.household.tell(device);
+  }
+
   private async loseNetwork(device: Device): Promise<void> {
     this.tools.tell('loses the network', device);
     device.isOffline = true;
-    device.offlineAt = Date.now();
     device.onlineAt = this.tools.count() + 1 + this.tools.random() * 4;
     await device.context.setOffline(true);
   }
@@ -314,9 +367,7 @@ export class Hand {
   private async findNetwork(device: Device): Promise<void> {
     device.isOffline = false;
     await device.context.setOffline(false);
-    // More that was wanted meanwhile comes only now, whatever has been ordered by then.
-    const { moreAt } = this.household;
-    for (const [name, at] of moreAt) if (at > device.offlineAt - AT_ONCE) moreAt.set(name, Date.now());
+    if (!device.page.isClosed()) this.household.tell(device);
     this.tools.tell('has the network again', device);
   }
 

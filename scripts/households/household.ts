@@ -2,14 +2,16 @@ import type { Cart } from '../../demo/cart.ts';
 import type { PlacedOrder } from '../../demo/data/orders.ts';
 import type { Demo } from '../../demo/server.ts';
 import type { Amounts, Device } from './device.ts';
+import { AT_ONCE, type Change, amountAfter } from './wants.ts';
 
 /** The sample shopper. */
 export const UID = 501;
 export const NEW = 1;
 const CANCELLED = 4;
+const BROUGHT = 3;
 const PRODUCT = 1;
-/** What two devices change within that time goes together: the last one wins. */
-export const AT_ONCE = 10_000;
+/** A request takes that long at most. */
+const ON_ITS_WAY = 5000;
 
 type Kind = 'placed' | 'changed' | 'cancelled';
 
@@ -31,22 +33,23 @@ export class Household {
   /** By the token of each approved payment, the carts that it was sent with. */
   readonly payments = new Map<string, Set<number>>();
   /** A product goes into a cart once and never again, so that those of an order are its own. */
-  readonly fresh: string[];
-  /** By product, whether it has to stay: not what was removed, given up, or meant for a placed order. */
-  private readonly wanted = new Map<string, boolean>();
-  /** When more of a product was wanted last: after its order, or just before, that is for the next one. */
-  readonly moreAt = new Map<string, number>();
+  private readonly fresh: string[];
+  /** By product, all that was put in and taken out. */
+  private readonly changes = new Map<string, Change[]>();
   private readonly known: Map<number, string>;
   private readonly orderOfCart = new Map<number, number>();
   private readonly madeAt = new Map<number, number>();
   private readonly weighed: Set<string>;
+  /** So much more time has passed than the walk took. */
+  ahead = 0;
 
   constructor(
     private readonly demo: Demo,
-    private readonly tell: (step: string, device: Device) => void,
+    private readonly note: (step: string, device: Device) => void,
     private readonly fault: (text: string) => void,
   ) {
     const { state } = demo;
+    state.now = () => new Date(this.now);
     const others = state.orders.filter(({ userId, statusId }) => userId !== UID || statusId === NEW);
     // One order to begin with: those before it share products with it.
     state.orders.splice(0, Infinity, ...others);
@@ -61,21 +64,42 @@ export class Household {
       .map(english)
       .filter(name => /^[\w ]+$/.test(name) && !ordered.has(name));
     this.known = new Map(this.orders.map(order => [order.id, JSON.stringify(order)]));
+    for (const [name, by] of this.orders.flatMap(order => this.amountsIn(goods(order)))) {
+      this.changes.set(name, [{ by, at: 0, sentAt: 0 }]);
+    }
+  }
+
+  get now(): number {
+    return Date.now() + this.ahead;
+  }
+
+  /** Nobody shops for so long, and orders are brought. */
+  sleep(ms: number): void {
+    this.ahead += ms;
+    for (const order of this.orders) {
+      if (order.statusId !== NEW || !(Date.parse(order.shippingTimeTo ?? '') < this.now)) continue;
+      order.statusId = BROUGHT;
+      this.known.set(order.id, JSON.stringify(order));
+    }
   }
 
   get orders(): PlacedOrder[] {
     return this.demo.state.orders.filter(({ userId }) => userId === UID);
   }
 
-  get carts(): { id: number; editOrderId?: number; names: string[] }[] {
+  get carts(): { id: number; editOrderId?: number; amounts: Amounts }[] {
     const nameOf = (id?: number) => english(this.demo.state.products.find(product => product.id === id)!);
     return [...this.demo.state.carts.values()]
       .filter(({ owner }) => owner === UID)
-      .map(cart => ({
-        id: cart.id,
-        editOrderId: cart.editOrderId,
-        names: inCart(cart).map(({ retailerProductId }) => nameOf(retailerProductId)),
-      }));
+      .map(cart => {
+        const lines = inCart(cart).map(({ quantity, ...line }) => ({ quantity, name: nameOf(line.retailerProductId) }));
+        return { id: cart.id, editOrderId: cart.editOrderId, amounts: this.amountsIn(lines) };
+      });
+  }
+
+  /** What is weighed counts once, as it is in pieces here and in kilograms there. */
+  private amountsIn(lines: { name?: string; quantity?: number }[]): Amounts {
+    return lines.map(({ name = '', quantity = 0 }) => [name, this.weighed.has(name) ? 1 : quantity]);
   }
 
   /** Without the amount of what is weighed, which is in pieces here and in kilograms there. */
@@ -84,21 +108,49 @@ export class Household {
     return texts.sort().join(', ');
   }
 
-  isWanted(name: string): boolean {
-    return this.wanted.has(name);
-  }
-
   /** An order is in edit, on whichever device: what is put in may be meant for it. */
   get isEditing(): boolean {
     return this.carts.some(({ editOrderId }) => editOrderId);
   }
 
-  want(name: string, hasToStay: boolean): void {
-    this.wanted.set(name, hasToStay);
+  /** Takes a product that nobody has had yet. */
+  choose(random: () => number): string {
+    return this.fresh.splice(Math.floor(random() * this.fresh.length), 1)[0];
   }
 
-  giveUp(names: Iterable<string> = [...this.wanted.keys()]): void {
-    for (const name of names) if (this.wanted.has(name)) this.wanted.set(name, false);
+  /** What is in the cart before any device is taken up, as the back end is asked to keep it. */
+  fill(amounts: Amounts): object[] {
+    return amounts.map(([name, quantity]) => {
+      this.changes.set(name, [{ by: quantity, at: 0, sentAt: 0 }]);
+      const { id } = this.demo.state.products.find(product => english(product) === name)!;
+      return { retailerProductId: id, quantity, type: PRODUCT };
+    });
+  }
+
+  /** On that device so many were put in, or taken out. */
+  change(name: string, by: number, device: Device, mayFail = this.isEditing || this.weighed.has(name)): void {
+    const changes = this.changes.get(name) ?? [];
+    const { now: at } = this;
+    this.changes.set(name, [...changes, { by, device, at, sentAt: device.isOffline ? Infinity : at, mayFail }]);
+  }
+
+  /** Whatever there is of these may go. */
+  giveUp(device: Device, names: Iterable<string> = this.changes.keys()): void {
+    for (const name of names) this.change(name, -Infinity, device, true);
+  }
+
+  /** The app is killed: what was done last may not have left it. */
+  kill(device: Device): void {
+    for (const change of this.changesOn(device)) if (change.at > this.now - ON_ITS_WAY) change.sentAt = Infinity;
+  }
+
+  /** What couldn't be told is told now. */
+  tell(device: Device): void {
+    for (const change of this.changesOn(device)) change.sentAt = Math.min(change.sentAt, this.now);
+  }
+
+  private changesOn(device: Device): Change[] {
+    return [...this.changes.values()].flat().filter(change => change.device === device);
   }
 
   /** Each change of an order is due to a button, and is what stood beside it. */
@@ -108,7 +160,7 @@ export class Household {
       const [before, now] = [this.known.get(id), JSON.stringify(order)];
       if (before === now) continue;
       this.known.set(id, now);
-      this.madeAt.set(id, Date.now());
+      this.madeAt.set(id, this.now);
       if (cartId) this.orderOfCart.set(cartId, id);
       this.compare(order, !before ? 'placed' : statusId === CANCELLED ? 'cancelled' : 'changed');
     }
@@ -121,7 +173,7 @@ export class Household {
     const press = this.presses.findLast(each => each.kind === kind && !each.order && Date.now() - each.at < 90_000);
     if (!press) return this.fault(`${what}, and nobody pressed for it`);
     press.order = id;
-    this.tell(`-> ${what}`, press.device);
+    this.note(`-> ${what}`, press.device);
     if (kind === 'cancelled') return;
     const { device, total } = press;
     const isShared = this.devices.some(other => other !== device && Date.now() - other.changed < AT_ONCE);
@@ -130,30 +182,49 @@ export class Household {
     } else if (!isShared && total !== undefined && Math.abs(total - totalAmount) > 0.011) {
       this.fault(`${what}, where the ${device.name} showed ${total}`);
     }
-    const names = new Set(goods(order).map(({ name }) => name));
-    const isTwice = (other: PlacedOrder) =>
-      other.id !== id && goods(other).some(({ name = '' }) => names.has(name) && !this.isMore(name, other.id));
-    const twice = this.orders.find(isTwice);
-    if (twice) this.fault(`${what}, with products that order ${twice.id} has already`);
-  }
-
-  /** More of the product is wanted than that order has. */
-  private isMore(name: string, orderId: number): boolean {
-    return (this.moreAt.get(name) ?? 0) > (this.madeAt.get(orderId) ?? 0) - AT_ONCE;
+    this.checkAmounts(this.amountsIn(goods(order)).map(([name]) => name));
   }
 
   /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
   check(): void {
-    const { carts } = this;
-    const placed = new Map(this.orders.flatMap(order => goods(order).map(({ name = '' }) => [name, order.id])));
-    const twice = carts
-      .flatMap(({ editOrderId, names }) => (editOrderId ? [] : names))
-      .filter(name => placed.has(name) && !this.isMore(name, placed.get(name)!));
-    if (twice.length) this.fault(`a cart holds what order ${placed.get(twice[0])} has: ${twice.join(', ')}`);
-    const isThere = (name: string) => placed.has(name) || carts.some(({ names }) => names.includes(name));
-    const gone = [...this.wanted].flatMap(([name, isWanted]) => (isWanted && !isThere(name) ? name : []));
-    if (gone.length) this.fault(`nobody removed or ordered ${gone.join(', ')}, and no cart has it any more`);
+    this.checkAmounts([...this.changes.keys()], true);
     this.checkPayments();
+  }
+
+  /** There is as much of each in orders and carts as was put in and not taken out. On its way it may be in neither. */
+  private checkAmounts(names: string[], isAtRest = false): void {
+    for (const name of names) {
+      const { least, most } = amountAfter(this.changesOf(name));
+      const [ordered, inCart] = [this.amountOrdered(name), this.amountInCarts(name)];
+      const amount = ordered + inCart;
+      if (amount <= most && (amount >= least || !isAtRest)) continue;
+      const wanted = least === most ? most : `${least} to ${most}`;
+      this.fault(`of ${name} there are ${ordered} in orders and ${inCart} in the cart, where ${wanted} were put in`);
+    }
+  }
+
+  /** Who takes out what has been ordered, or is just being, comes too late. */
+  private changesOf(name: string): Change[] {
+    const has = (order: PlacedOrder) => goods(order).some(line => line.name === name);
+    const orderedAt = Math.min(...this.orders.filter(has).map(({ id }) => this.madeAt.get(id) ?? 0));
+    const isLate = ({ by, sentAt }: Change) => by < 0 && sentAt > orderedAt - AT_ONCE;
+    return this.changes.get(name)!.map(change => (isLate(change) ? { ...change, mayFail: true } : change));
+  }
+
+  private amountOrdered(name: string): number {
+    return amountOf(
+      name,
+      this.orders.flatMap(order => this.amountsIn(goods(order))),
+    );
+  }
+
+  /** Two carts of the same shopper become one with what is in either; that of an order in edit has its products, too. */
+  private amountInCarts(name: string): number {
+    const amounts = this.carts.map(cart => {
+      const edited = this.orders.find(({ id }) => id === cart.editOrderId);
+      return amountOf(name, cart.amounts) - amountOf(name, this.amountsIn(edited ? goods(edited) : []));
+    });
+    return Math.max(0, ...amounts);
   }
 
   private checkPayments(): void {
@@ -171,6 +242,9 @@ export class Household {
 }
 
 export const goods = ({ lines = [] }: Pick<PlacedOrder, 'lines'>) => lines.filter(({ type }) => type === PRODUCT);
+
+const amountOf = (name: string, amounts: Amounts) =>
+  amounts.reduce((sum, [each, amount]) => (each === name ? sum + amount : sum), 0);
 
 const inCart = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type === PRODUCT);
 

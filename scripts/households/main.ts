@@ -5,10 +5,12 @@
  * nothing vanishes:
  *
  *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--notes FOLDER]
+ *         [--acts add,more,sleep]
  *
  * Each walk has a back end of its own; `npm run build` comes first. A walk repeats with its seed as far as timing lets
  * it, and ends with its first faults, as others may follow from them. The notes of a faulty walk are its steps and
- * requests, and pictures of what was open in the end.
+ * requests, and pictures of what was open in the end. With `--acts` nothing else is done than these, by their names in
+ * `hand.ts`.
  */
 import { parseArgs } from 'node:util';
 import { type Net, Walk } from './walk.ts';
@@ -23,6 +25,7 @@ const { values } = parseArgs({
     net: { type: 'string', default: 'good,slow,faulty' },
     show: { type: 'boolean', default: false },
     notes: { type: 'string' },
+    acts: { type: 'string' },
   },
 });
 const [walks, steps] = [Number(values.walks), Number(values.steps)];
@@ -35,7 +38,13 @@ await Promise.all(
   seeds.slice(0, AT_ONCE).map(async () => {
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
-      const walk = await Walk.begin({ seed, net, show: values.show, notes: values.notes });
+      const walk = await Walk.begin({
+        seed,
+        net,
+        show: values.show,
+        notes: values.notes,
+        acts: values.acts?.split(','),
+      });
       const found = await walk.run(steps);
       faults += found;
     }

@@ -1,13 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import {
-  type Browser,
-  type BrowserContext,
-  type Page,
-  type Request,
-  type Response,
-  type Route,
-  chromium,
-} from '@playwright/test';
+import { type Browser, type BrowserContext, type Request, type Response, type Route, chromium } from '@playwright/test';
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
@@ -25,6 +17,8 @@ interface Options {
   show: boolean;
   /** The folder for what a faulty walk leaves: its steps and requests, and pictures of what was open in the end. */
   notes?: string;
+  /** What is done, at random, instead of all that may be. */
+  acts?: string[];
 }
 
 const SCREENS = { phone: { width: 390, height: 1800 }, laptop: { width: 1280, height: 1800 } };
@@ -74,6 +68,8 @@ export class Walk {
       fault,
       isReliable: options.net === 'good',
       login: () => this.login(),
+      open: device => this.open(device),
+      acts: options.acts,
       count: () => this.steps.length,
     });
   }
@@ -85,12 +81,16 @@ export class Walk {
     const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
     const watch = setInterval(() => household.look(), 50);
     try {
-      const [phone, laptop] = [await this.open('phone'), await this.open('laptop')];
+      await this.fillCart();
+      const [phone, laptop] = [await this.connect('phone'), await this.connect('laptop')];
       await this.add('phone', phone);
       await this.add('laptop', laptop);
       if (random() < 0.25) await this.add('second tab of the phone', phone);
+      let [last] = devices;
       for (let count = 1; count <= steps && !faults.length; count++) {
-        const device = pick(devices);
+        // Most go on where they are, while the other devices know less and less.
+        const device = random() < 0.5 ? last : pick(devices);
+        last = device;
         const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
         // A page that is just being left takes no more taps.
         await Promise.all([device, other].map(each => each && this.hand.act(each).catch(nothing)));
@@ -171,12 +171,26 @@ export class Walk {
     }
   }
 
+  /** The household has had it for a while. */
+  private async fillCart(): Promise<void> {
+    const { demo, household, random } = this;
+    const lines = household.fill([1, 2, 3, 5].map(amount => [household.choose(random), amount]));
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${this.newToken()}` };
+    const url = `${demo.url}/v2/retailers/${demo.state.retailer.id}/branches/1/carts?appId=3`;
+    const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ lines }) });
+    if (!answer.ok) throw new Error(`the cart was refused: ${await answer.text()}`);
+  }
+
+  private newToken(): string {
+    const token = `token${UID}-${++this.logins}`;
+    this.demo.state.sessions.set(token, UID);
+    return token;
+  }
+
   /** What a device remembers that has logged in: a session of its own. */
   private login(): Record<string, string | number> {
-    const { sessions, shoppers } = this.demo.state;
-    const token = `token${UID}-${++this.logins}`;
-    sessions.set(token, UID);
-    const { loyaltyClubCardId } = shoppers.find(({ id }) => id === UID)!;
+    const token = this.newToken();
+    const { loyaltyClubCardId } = this.demo.state.shoppers.find(({ id }) => id === UID)!;
     return {
       begun: 1,
       zentaroBranchId: 1,
@@ -187,9 +201,10 @@ export class Walk {
     };
   }
 
-  private async open(name: keyof typeof SCREENS): Promise<BrowserContext> {
+  private async connect(name: keyof typeof SCREENS): Promise<BrowserContext> {
     const viewport = SCREENS[name];
     const context = await this.browser.newContext({ viewport, baseURL: this.demo.url, reducedMotion: 'reduce' });
+    await context.clock.install();
     context.setDefaultTimeout(8000);
     context.setDefaultNavigationTimeout(60_000);
     await context.addInitScript(login => {
@@ -242,15 +257,20 @@ export class Walk {
   }
 
   private async add(name: string, context: BrowserContext): Promise<void> {
-    const page: Page = await context.newPage();
-    const device = new Device(name, context, page);
-    page.on('pageerror', error => this.fault(`script error on the ${name}: ${String(error).slice(0, 300)}`));
+    const device = new Device(name, context);
+    this.household.devices.push(device);
+    await this.open(device);
+  }
+
+  private async open(device: Device): Promise<void> {
+    const page = await device.context.newPage();
+    device.begin(page);
+    page.on('pageerror', error => this.fault(`script error on the ${device.name}: ${String(error).slice(0, 300)}`));
     page.on('popup', window => {
       device.isPaying = true;
       void this.hand.pay(window).catch(nothing);
       window.on('close', () => (device.isPaying = false));
     });
-    this.household.devices.push(device);
     await page.goto('/');
     await device.calm();
   }
