@@ -8,21 +8,26 @@ import { SingleShoppingListCtrl } from './single-shopping-list';
 /** A list with one product, of which another tab may have got rid. */
 async function open() {
   const go = vi.fn(async () => undefined);
-  const list = { isGone: false, canGo: true };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+  const item = (id: number) => ({ product: product(id, {}, { family } as never), quantity: 1 });
+  const list = { isGone: false, canGo: true, items: [item(1)] };
   const answer = async () => {
     if (list.isGone) throw { statusCode: 404 };
-    return { name: 'Week', items: [{ product: product(1, {}, { family } as never), quantity: 1 }] };
+    return { name: 'Week', items: list.items };
   };
-  const request = async (method: string) => {
+  const request = vi.fn(async (method: string) => {
     if (method === 'DELETE' && !list.canGo) throw { statusCode: 0 };
     return answer();
+  });
+  const removeItem = async () => {
+    await answer();
+    list.items = list.items.slice(1);
   };
   TestBed.overrideComponent(SingleShoppingListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({
     providers: [
       { provide: MDesign, useValue: { allClosed: async () => undefined } },
-      { provide: ShoppingList, useValue: { request, removeItem: answer, patchShopListItems: answer } },
+      { provide: ShoppingList, useValue: { request, removeItem, patchShopListItems: answer } },
       { provide: StateService, useValue: { go, params: { listId: 5 } } },
     ],
   });
@@ -30,7 +35,7 @@ async function open() {
   const fixture = TestBed.createComponent(SingleShoppingListCtrl);
   fixture.detectChanges();
   await fixture.whenStable();
-  return { fixture, go, list, screen: fixture.componentInstance };
+  return { fixture, go, item, list, request, screen: fixture.componentInstance };
 }
 
 it('who takes a product off a list that another tab has deleted leaves the list', async () => {
@@ -54,4 +59,13 @@ it('a list that couldn’t be deleted with its last product is an empty one', as
   await screen['removeItem'](screen['allItems']![0]);
   expect(go).not.toHaveBeenCalled();
   expect(screen['groups']).toEqual([]);
+});
+
+it('a list stays with what another device has put on it since', async () => {
+  const { go, item, list, request, screen } = await open();
+  list.items.push(item(2));
+  await screen['removeItem'](screen['allItems']![0]);
+  expect(request).not.toHaveBeenCalledWith('DELETE', undefined, 5);
+  expect(go).not.toHaveBeenCalled();
+  expect(screen['allItems']!.map(({ product }) => product.id)).toEqual([2]);
 });

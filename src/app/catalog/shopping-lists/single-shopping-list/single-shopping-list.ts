@@ -88,6 +88,8 @@ export class SingleShoppingListCtrl {
   protected total = { quantity: 0, price: 0, lines: 0 };
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
+  /** The back end has nothing on it either, not even what isn't sold here. */
+  private isEmpty = false;
   protected readonly filters: SideFilter[] = [];
   protected readonly sorters = [
     { name: 'price', title: 'Price' },
@@ -121,6 +123,7 @@ export class SingleShoppingListCtrl {
     markStock(known);
     this.shoppingListName = list.name;
     this.allItems = known;
+    this.isEmpty = !list.items.length;
     this.arrange();
     void this.cart.setCartLineReplacements(known);
     const gone = list.items.length - known.length;
@@ -240,8 +243,16 @@ export class SingleShoppingListCtrl {
     }
     moveUp();
     this.allItems = this.allItems!.filter(each => each !== item);
-    if (!this.allItems.length) return this.deleteShopList();
+    if (!this.allItems.length) return this.leaveEmpty();
     this.arrange();
+  }
+
+  /** A list ends with its last item, unless it holds more by now, or what isn't sold here. */
+  private async leaveEmpty(): Promise<void> {
+    this.isEmpty = false;
+    await this.load();
+    if (this.isEmpty && !this.destroyRef.destroyed) await this.deleteShopList();
+    else this.arrange();
   }
 
   protected async deleteShopList(): Promise<void> {
