@@ -182,6 +182,11 @@ it('the address line says what the fields say, also when the stored street is ty
   // Nobody has looked it up.
   delete address.countryCode;
   expect(await lineAfter('Herzl', 9)).toBe('Herzl 9');
+  // A town without streets.
+  Object.assign(address, { city: 'Haifa' });
+  await form.findCity();
+  await form.findProblem();
+  expect(address).toMatchObject({ street: '', houseNumber: '', text1: '' });
 });
 
 describe('where the maps service checks addresses', () => {

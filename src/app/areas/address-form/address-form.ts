@@ -65,6 +65,10 @@ export class AddressForm {
   /** What isn't in the list that it has to be chosen from. */
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
+  /** The street that was there when its town was found. */
+  private streetOfTown?: string;
+  /** The address line may hold a street that was taken out of its field since. */
+  private hadStreet = false;
   /** The address as the form began with it, by the names that the back end has for it now. */
   private begun: FormAddress = {};
 
@@ -78,7 +82,10 @@ export class AddressForm {
     Object.assign(place, { address, storedAddress: stored && { ...stored } });
     this.begun = { ...address };
     this.isAccount = isAccount;
-    this.showErrors = this.isHouseNumberAsked = false;
+    this.showErrors = false;
+    // The account begins anew after each saving, and asks once a visit.
+    if (!isAccount) this.isHouseNumberAsked = false;
+    this.hadStreet = !!address.street?.trim();
     const [{ isEnabled }, retailer] = await Promise.all([
       // Who shows the form says so in its place.
       this.service.isEnabledAddressSetting({ hideError: true }),
@@ -266,6 +273,11 @@ export class AddressForm {
     // Nor are there streets to choose from then.
     if (unlisted.city && this.isAccount) this.streetIsRequire = false;
     if (!known) return;
+    const isLeft = !!address.listedCity && address.listedCity.id !== known.id;
+    // A town without streets has none of the last one's.
+    const isStale = isLeft && known.type === CITY_TYPES.ONE_ZIP_CODE && address.street === this.streetOfTown;
+    if (isStale) Object.assign(address, { street: '', houseNumber: '' });
+    this.streetOfTown = address.street;
     address.listedCity = known;
     const isByStreet = this.isAccount || rules!.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
@@ -334,11 +346,12 @@ export class AddressForm {
     const { address, isStoredHouse, place, rules } = this;
     const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
-    // Where there are fields for street and house number, the address line says the same.
-    if (!isByMap && address.text1 && street?.trim()) {
-      address.text1 = isStoredHouse
-        ? place.storedAddress?.text1
-        : constructAdrsText1(this.countryCode, String(houseNumber ?? ''), street, street).value;
+    // Where there are fields for street and house number, the address line says the same, also that there is no street.
+    this.hadStreet ||= !!street?.trim();
+    if (!isByMap && address.text1 && (street?.trim() || (this.hadStreet && !rules?.isZipCodeLookup))) {
+      const number = String(houseNumber ?? '');
+      const line = street?.trim() ? constructAdrsText1(this.countryCode, number, street, street).value : number;
+      address.text1 = isStoredHouse ? place.storedAddress?.text1 : line;
     }
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
@@ -372,7 +385,7 @@ export class AddressForm {
   /** Says why a field that was tapped can't be written to. */
   checkForAutocompleteAddress({ target }: Event): void {
     const field = (target as Element).closest('.field');
-    if (!this.rules?.isZipCodeLookup || !field?.querySelector(':disabled')) return;
+    if (!this.rules?.isZipCodeLookup || !field?.querySelector('input:disabled, select:disabled')) return;
     const locked = this.address.city ? 'not_editable_locked error' : 'not_editable_locked_empty error';
     void this.design.alert(this.rules.isLockedAddress ? locked : 'not editable error');
   }
