@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { DemoOptions } from '../demo/server.ts';
 import { heron } from '../demo/shops.ts';
-import { expect, test } from './shop.ts';
+import { expect, follow, test } from './shop.ts';
 
 test('a plain link within the shop opens its screen without loading the page anew', async ({ page }) => {
   await page.goto('/');
@@ -16,6 +16,22 @@ test('a plain link within the shop opens its screen without loading the page ane
   expect(await page.evaluate(() => 'same' in window)).toBe(true);
   await page.goBack();
   await expect(page).toHaveURL(/\/$/);
+});
+
+test('a link in a text that names another branch opens it at once, and "back" leads to the shopper’s own', async ({
+  page,
+}) => {
+  const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
+  const [own] = [offers(1), await page.goto('/specials')];
+  await own;
+  const other = offers(2);
+  await follow(page, '/specials?branchId=2');
+  await other;
+  await expect(page).toHaveURL('/specials?branchId=2');
+  const again = offers(1);
+  await page.goBack();
+  await again;
+  await expect(page).toHaveURL('/specials');
 });
 
 const APPROVED = '/user-confirmation/update/48385?userConfirmationToken=approved';

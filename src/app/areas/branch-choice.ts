@@ -98,8 +98,10 @@ export class BranchChoice {
     if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', 'true');
     setTimeout(() => {
       const { address, home } = this.destination;
-      // The branch that the address names would win over the new one.
-      this.reload.startAt(withParams(isLedHome ? home : address, { branchId: null }));
+      // It isn't the screen that the shopper has left, though it has its address.
+      document.getElementById('main')?.scrollTo?.(0, 0);
+      // What the address names would win over the new one.
+      this.reload.startAt(withParams(isLedHome ? home : address, { branchId: null, retailerId: null }));
     });
     return true;
   }

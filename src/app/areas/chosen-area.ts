@@ -87,6 +87,7 @@ export class ChosenArea {
   endLink(): void {
     if (!this.isQueryBranch) return;
     this.isQueryBranch = false;
+    delete this.config.loginAsData.branchId;
     this.setLocalStorageItem(BRANCH_KEY, this.branch?.id);
     this.setLocalStorageItem(AREA_KEY, this.branchAreaId);
   }

@@ -3,6 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
 import { onDevice } from './kept';
+import { useHash } from './routing/address';
 import { Destination } from './routing/destination';
 import { withoutLogin } from './routing/root-params';
 
@@ -27,6 +28,13 @@ export class Reload {
     const { address, isStep } = this.destination;
     // "Back" leads to the screen on which it was pressed.
     if (isStep) this.location.go(address);
+    this.startAt(address);
+  }
+
+  /** At an address of the app that a link leads to, from which "back" leads to this page. */
+  follow(address: string): void {
+    if (!useHash) return location.assign(address);
+    this.location.go(address);
     this.startAt(address);
   }
 

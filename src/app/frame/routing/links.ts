@@ -1,10 +1,13 @@
-import { Injectable, inject } from '@angular/core';
+import { Location } from '@angular/common';
+import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
+import { Reload } from '../reload';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
 import { readable } from './address';
 import { inLanguage } from './language-path';
+import { namesAnotherShop } from './named-shop';
 
 /** Anything else, such as a script, isn't followed. */
 const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
@@ -21,16 +24,23 @@ export const isForTab = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEv
 /** Follows links in banners and texts. */
 @Injectable({ providedIn: 'root' })
 export class Links {
+  private readonly injector = inject(Injector);
+  private readonly location = inject(Location);
   private readonly router = inject(UIRouter);
   private readonly retailer = inject(Retailer);
   private readonly shell = inject(NativeShellService).shell;
 
   /** Moves to an address of this shop, such as "/specials". False when no screen has it. */
   go(url: string): boolean {
-    const { path, search, hash } = parseUrl(readable(inLanguage(url)));
+    const address = readable(inLanguage(url));
+    const { path, search, hash } = parseUrl(address);
     const parts = { path, search: getParams(search), hash };
     const { rule, match } = this.router.urlService.match(parts);
     const type: UrlRuleType = rule.type;
+    if (type === 'STATE' && namesAnotherShop(address, this.location.path())) {
+      this.injector.get(Reload).follow(address);
+      return true;
+    }
     if (type === 'STATE') {
       void this.router.stateService.go((rule as unknown as { state: string }).state, match, { inherit: false });
       return true;

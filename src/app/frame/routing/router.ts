@@ -6,6 +6,7 @@ import { Address } from './address';
 import { followFailures } from './failed-steps';
 import { inLanguage, languagePrefix } from './language-path';
 import { heedLatestWish } from './latest-wish';
+import { nameShop } from './named-shop';
 import { registerOnDemand } from './on-demand';
 import { fetchScreens } from './screen';
 
@@ -70,6 +71,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     // The browser may paint before Angular next looks at everything, and would show the screen half filled in.
     if (transition.entering().length) injector.get(ApplicationRef).tick();
   });
+  nameShop(transitionService, injector);
   heedLatestWish(router, address);
   followFailures(router, address, injector);
 }
