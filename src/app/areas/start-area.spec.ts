@@ -129,6 +129,12 @@ it.each<Case>([
     gives: [6, 60, '1001'],
   },
   {
+    it: 'stays in the stored branch when the address names a closed one',
+    branches: [branch(5, { isOnline: false }), branch(6), branch(7)],
+    stored: { branchId: 7, branchAreaId: 70, branchAreaText: 'area 70', queryBranchId: 5 },
+    gives: [7, 70, 'area 70'],
+  },
+  {
     it: 'opens the only branch when the address names a closed one',
     branches: [branch(5, { isOnline: false }), branch(6)],
     stored: { queryBranchId: 5 },

@@ -67,7 +67,9 @@ export function chooseStartArea(stored: StoredArea, circumstances: Circumstances
 
 function startBranch(stored: StoredArea, { retailer, visible, event }: Circumstances): Branch | undefined {
   const open = visible.filter(isOpen);
-  const wanted = open.find(({ id }) => id === (stored.queryBranchId ?? stored.branchId));
+  // A link may be older than the branch that it names.
+  const named = open.find(({ id }) => id === stored.queryBranchId);
+  const wanted = named ?? open.find(({ id }) => id === stored.branchId);
   if (wanted) return wanted;
   const candidates = open.filter(({ areas }) => areas?.some(isServable));
   if (!candidates.length) return visible[0] ?? retailer.branches[0];
