@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
-import { ChosenArea } from './chosen-area';
+import { ChosenArea, storedAreaId } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
 import { findExpressArea } from './next-slot';
 
@@ -81,16 +81,19 @@ it('who has taken another area since stays there', () => {
   expect(areas()).toEqual([]);
 });
 
-it('the way back from express delivery leads to the shopper’s own area, not to the first that is found', () => {
+it('the way back from express delivery leads to the shopper’s own area or pickup point, not to the first that is found', () => {
   const { delivery } = setUp({ mode: '1' });
   localStorage.setItem('zentaroBranchAreaId', '10');
-  delivery.found({ scheduled, express, isExpressSupported: true });
+  const answers = [1, 2].map(type => {
+    const ids = type === 1 ? [9, 8] : [7, 10];
+    return { areas: ids.map(id => ({ id, deliveryTypeId: type, times: { localDelivery: {} } })) };
+  }) as never;
+  const find = () => findExpressArea(answers, storedAreaId(), delivery.leftAreaId).scheduled;
+  delivery.found({ scheduled: find(), express, isExpressSupported: true });
   delivery.choose(2);
   localStorage.setItem('zentaroBranchAreaId', '11');
-  const areas = [9, 10].map(id => ({ id, deliveryTypeId: 1, times: { localDelivery: {} } }));
-  const find = () => findExpressArea([{ areas }] as never, 11, delivery.leftAreaId).scheduled?.id;
-  expect(find()).toBe(10);
+  expect(find()?.id).toBe(10);
   // Another place that has express delivery.
   localStorage.setItem('zentaroBranchAreaId', '12');
-  expect(find()).toBe(9);
+  expect(find()?.id).toBe(9);
 });

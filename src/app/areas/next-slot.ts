@@ -95,7 +95,7 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
     if (!areas?.length) continue;
     const stored = areas.find(({ id }) => id === storedAreaId);
     for (const own of [areas.find(({ id }) => id === leftAreaId), stored])
-      if (own?.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled = own;
+      if (own && own.deliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY) scheduled = own;
     if (stored?.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) {
       const slot = stored.times?.localDelivery?.[EXPRESS_DELIVERY];
       if (!slot) continue;

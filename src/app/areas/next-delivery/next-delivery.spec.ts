@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ChosenArea } from '../chosen-area';
 import { Session } from '../../account/session';
+import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -26,7 +27,8 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
       },
       { provide: QvDeliveryAreasService, useValue: { getChooseAreaEvent: async () => event } },
       { provide: MDesign, useValue: design },
-      ...[Cart, DeliveryNoSlots, Session].map(provide => ({ provide, useValue: {} })),
+      { provide: Session, useValue: { getUserLoginData: () => undefined } },
+      ...[Cart, DeliveryNoSlots, User].map(provide => ({ provide, useValue: {} })),
     ],
   }).overrideComponent(NextDeliveryWidget, { set: { template: '{{ next?.id }}', imports: [], host: {} } });
   return { fixture: TestBed.createComponent(NextDeliveryWidget), design };

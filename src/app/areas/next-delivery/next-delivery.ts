@@ -3,6 +3,7 @@ import { Component, DestroyRef, ElementRef, Injector, NgZone, afterNextRender, i
 import { ChosenArea, storedAreaId } from '../chosen-area';
 import { UpcomingDelivery } from '../upcoming-delivery';
 import { Session } from '../../account/session';
+import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
@@ -14,6 +15,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { idle } from '../../frame/later';
+import { quietly } from '../../frame/quietly';
 import { FRESH_MS, whenBack } from '../../frame/when-back';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -57,6 +59,7 @@ export class NextDeliveryWidget {
   private readonly noSlots = inject(DeliveryNoSlots);
   private readonly session = inject(Session);
   private readonly times = inject(QvDeliveryTimesService);
+  private readonly user = inject(User);
   private readonly zone = inject(NgZone);
   protected readonly config = inject(Config);
   protected readonly upcoming = inject(UpcomingDelivery);
@@ -178,6 +181,8 @@ export class NextDeliveryWidget {
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
+      // Who has none here may have one in their account.
+      if (!this.chosen.branchAreaId && this.session.getUserLoginData()) await quietly(this.user.getUserSettings());
       // Without a branch the request would wait until the shopper has chosen one.
       const area = this.chosen.branch && this.chosen.getBranchArea();
       const found =
