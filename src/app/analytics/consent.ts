@@ -26,6 +26,8 @@ export class Consent {
   mayRecord(): boolean {
     const { retailer } = this.config;
     const isAsked = !retailer || !!retailer.isCookieWallEnabled || globalThis.nativeShell?.platform === 'ios';
-    return !isAsked || this.approvedCookies?.['googleAnalytics'] === true;
+    const { googleAnalytics, _usedStrategy } = this.approvedCookies ?? {};
+    // What was allowed while nobody was asked is no answer.
+    return !isAsked || (googleAnalytics === true && _usedStrategy !== 'allowAll');
   }
 }

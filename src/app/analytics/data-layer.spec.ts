@@ -117,6 +117,11 @@ describe('of a shopper who', () => {
     ['refused, nothing', wall, false],
     ['accepted something else, nothing', { ...wall, approvedCookies: { marketing: true } }, false],
     ['accepted, all is sent', { ...wall, approvedCookies: { googleAnalytics: true } }, true],
+    [
+      'never been asked, nothing',
+      { ...wall, approvedCookies: { googleAnalytics: true, _usedStrategy: 'allowAll' } },
+      false,
+    ],
     ['has an iPhone and wasn’t asked, nothing', { shell: { platform: 'ios' } }, false],
   ])('%s', async (_name, setup, isSent) => {
     globalThis.nativeShell = setup.shell as never;
