@@ -42,6 +42,12 @@ export class Bumpers {
     }
   }
 
+  /** The list without those that readers of another language were to see. */
+  readable(list: ListEntry[]): ListEntry[] {
+    const { id } = this.config.language;
+    return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
+  }
+
   /** What a product has of that kind, from this retailer and for readers of the current language. */
   private choices(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;

@@ -60,6 +60,11 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     return this.total === 0 && !this.loading;
   }
 
+  /** Nothing follows what is listed. */
+  get isWhole(): boolean {
+    return this.ended;
+  }
+
   /** The first page, unless the shopper came back to a list that is here already. */
   start(): Promise<void> | undefined {
     return this.items.length ? undefined : this.reset();

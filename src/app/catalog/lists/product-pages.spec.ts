@@ -28,7 +28,7 @@ function setUp(kept?: unknown) {
   };
   TestBed.configureTestingModule({
     providers: [
-      { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined } },
+      { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined, readable: (all: unknown) => all } },
       { provide: Cart, useValue: { showProducts: (products: unknown[]) => products } },
       { provide: Places, useValue: places },
     ],

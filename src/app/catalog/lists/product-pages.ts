@@ -1,4 +1,6 @@
-import { inject } from '@angular/core';
+import { DestroyRef, inject } from '@angular/core';
+import type {} from '../../frame/config/config';
+import { Events } from '../../frame/events';
 import type { Product } from '../../product/product';
 import { ListEntry, isProduct } from '../../product/bumper';
 import { Bumpers } from './bumpers';
@@ -9,22 +11,39 @@ import type { ProductPage } from './search-params';
 /** The products of a screen, with the bumpers between them. */
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
+  /** What the shopper sees now: from a product that is opened elsewhere, no way leads through a list that was left. */
+  private readonly shown: Shown = { items: this.items };
+
+  constructor(...options: ConstructorParameters<typeof ListPages<ListEntry, ProductPage>>) {
+    super(...options);
+    const destroyed = inject(DestroyRef);
+    const read = () => (this.items = this.shown.items = this.bumpers.readable(this.items));
+    inject(Events).on('config.language.set', read, destroyed);
+    read();
+    destroyed.onDestroy(() => (this.shown.items = []));
+    // Other lists may have linked the products since.
+    this.items.filter(isProduct).forEach(linker(this.shown, 0));
+  }
 
   protected add({ products }: ProductPage): number {
     const page: ListEntry[] = this.cart.showProducts(products);
     setProductIndexPosition(products);
-    const link = linker(this.items, this.received);
-    products.forEach(link);
+    this.shown.items = this.items;
+    products.forEach(linker(this.shown, this.received));
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
     return products.length;
   }
 }
 
+interface Shown {
+  items: ListEntry[];
+}
+
 /** Gives a product its place in the list, and the way to its neighbours. Products outlive the screen: they hold none of it. */
-function linker(items: readonly ListEntry[], received: number) {
+function linker(list: Shown, received: number) {
   const at = (position: number) => {
-    const neighbour = items.filter(isProduct)[position];
+    const neighbour = list.items.filter(isProduct)[position];
     return neighbour?.productId ? neighbour : undefined;
   };
   const next = (position: number) => at(position + 1);

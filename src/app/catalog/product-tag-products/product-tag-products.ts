@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, DoCheck, OnInit, inject, input } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
@@ -6,6 +6,7 @@ import { IMAGES_PATHS } from '../../frame/images';
 import { countAdConversions } from '../lists/ad-conversions';
 import { OfferPages } from '../lists/offer-pages';
 import { PagedProducts } from '../lists/paged-products';
+import { PagesEnd } from '../lists/pages-end/pages-end';
 import { ProductPages } from '../lists/product-pages';
 import type { ProductTag } from '../../product/product-tag';
 import type { LandingPageBanner } from './product-tag-page';
@@ -18,11 +19,11 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 /** The page of a product tag: its banner, its specials and its products. */
 @Component({
   selector: 'qv-product-tag-products',
-  imports: [FILTERS, PagedProducts, SpecialList, ToolBar],
+  imports: [FILTERS, PagedProducts, PagesEnd, SpecialList, ToolBar],
   templateUrl: './product-tag-products.html',
   styleUrls: ['../categories/category-products/category-products.scss', './product-tag-products.scss'],
 })
-export class ProductTagProductsCtrl implements OnInit {
+export class ProductTagProductsCtrl implements OnInit, DoCheck {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly products = inject(Products);
@@ -34,12 +35,21 @@ export class ProductTagProductsCtrl implements OnInit {
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   protected readonly specials = new OfferPages(from => this.getSpecials(from));
 
+  /** They follow the last special, or would be pushed away by the next ones. */
+  protected areProductsDue = false;
+
   constructor() {
     countAdConversions();
   }
 
   ngOnInit(): void {
     if (this.productTag().specialsCount) void this.specials.start();
+  }
+
+  ngDoCheck(): void {
+    const { isWhole, failed } = this.specials;
+    if (this.areProductsDue || (this.productTag().specialsCount && !isWhole && !failed)) return;
+    this.areProductsDue = true;
     void this.pages.start();
   }
 

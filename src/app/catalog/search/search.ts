@@ -5,7 +5,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
-import { askTwice } from '../../frame/api/ask-twice';
+import { atLast } from '../../frame/api/at-last';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -61,7 +61,10 @@ export class SearchCtrl extends FilteredList implements OnInit {
     await this.config.waitForInit();
     const { url, params } = this.request();
     const http = { url: `${url}/filters`, params: { ...params } };
-    const options = askTwice(() => this.api.request<FilterOptions>(http, { fireAndForgot: true }));
+    const options = atLast(
+      () => this.api.request<FilterOptions>(http, { fireAndForgot: true }),
+      () => !this.destroyed.destroyed,
+    );
     await this.show([
       this.manager.getProductTagsFilter(options, this.destroyed),
       this.manager.getCategoriesFilter(options),

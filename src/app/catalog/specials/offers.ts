@@ -1,6 +1,6 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
-import { askTwice } from '../../frame/api/ask-twice';
+import { atLast } from '../../frame/api/at-last';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { merged } from '../../frame/json';
@@ -42,11 +42,14 @@ export class Offers {
     return this.api.request(offerRequest(id, params), apiOptions);
   }
 
-  /** What the specials can be narrowed by. */
-  getFilters(params: SearchParams = {}): Promise<FilterOptions> {
+  /** What the specials can be narrowed by, asked for until somebody answers or `until` is destroyed. */
+  getFilters(until: DestroyRef, params: SearchParams = {}): Promise<FilterOptions> {
     const base = { filters: runningOffers(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
     const http = { url: `${SPECIALS}/filters`, params: merged(base, params) };
-    return askTwice(() => this.api.request(http, { fireAndForgot: true }));
+    return atLast(
+      () => this.api.request(http, { fireAndForgot: true }),
+      () => !until.destroyed,
+    );
   }
 
   /** `useCache` takes those that were fetched before. */

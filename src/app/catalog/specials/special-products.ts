@@ -1,9 +1,10 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { isGone } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { IMAGES_PATHS } from '../../frame/images';
 import { givingWayTo } from '../../frame/routing/giving-way';
+import { Places } from '../../frame/routing/places';
 import { Offers } from './offers';
 import { PagedProducts } from '../lists/paged-products';
 import { ProductPages } from '../lists/product-pages';
@@ -34,9 +35,12 @@ export class SpecialProductsCtrl {
 
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
-  private special?: Special;
+  private readonly places = inject(Places);
+  /** Who comes back finds the list, and what it belongs to. */
+  private special = this.places.kept(SpecialProductsCtrl) as Special | undefined;
 
   constructor() {
+    this.places.keep(SpecialProductsCtrl, () => this.special, inject(DestroyRef));
     void this.pages.start();
   }
 

@@ -35,7 +35,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
     this.pages.listed = ({ specials: products }, productsStartingPosition) =>
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products, data: { productsStartingPosition } });
     await this.config.waitForInit();
-    const options = this.offers.getFilters();
+    const options = this.offers.getFilters(this.destroyed);
     const type = specialTypeFilter(this.config.retailer?.loyaltyClubDrivers);
     await this.show([
       ...(type ? [type] : []),

@@ -4,7 +4,7 @@ import { User } from '../../../account/user';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Api } from '../../../frame/api/api';
-import { askTwice } from '../../../frame/api/ask-twice';
+import { atLast } from '../../../frame/api/at-last';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
@@ -54,7 +54,10 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     });
 
     const http = { url: `${categoryUrl(this.categoryPath())}/filters` };
-    const options = askTwice(() => this.api.request<FilterOptions>(http, { fireAndForgot: true }));
+    const options = atLast(
+      () => this.api.request<FilterOptions>(http, { fireAndForgot: true }),
+      () => !this.destroyed.destroyed,
+    );
     await this.show([
       this.manager.getProductTagsFilter(options, this.destroyed, { withCounts: true }),
       this.manager.getFamiliesFilter(options),

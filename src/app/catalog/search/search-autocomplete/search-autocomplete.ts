@@ -27,6 +27,7 @@ import { name } from '../../../frame/filters/name';
 import { QvIcon } from '../../../frame/icons/icon';
 import { setLiveAlert } from '../../../frame/live-alert';
 import { quietly } from '../../../frame/quietly';
+import { Links } from '../../../frame/routing/links';
 import { Root } from '../../../frame/root';
 import { QvFocusManagement } from '../../../frame/widgets/focus-management';
 import { TagClauses } from '../../filters/tag-clauses';
@@ -83,6 +84,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   private readonly events = inject(Events);
+  protected readonly links = inject(Links);
   private readonly tagClauses = inject(TagClauses);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly panel = viewChild.required<ElementRef<HTMLElement>>('panel');
