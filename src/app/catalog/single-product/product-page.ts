@@ -28,7 +28,7 @@ import { ProductList } from '../lists/product-list/product-list';
 import { Products } from '../lists/products';
 import { PRODUCT_PARTS } from '../product-parts';
 import { AddToList } from '../shopping-lists/add-to-list';
-import { estimatedWeight, isSoldEitherWay } from '../../product/sale-unit';
+import { estimatedWeight, isSoldEitherWay, listedAs } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
 import { specialEnd, specialName } from '../../product/special-texts';
@@ -243,10 +243,11 @@ export class ProductPage implements OnInit {
 
   protected openAddToShoplist(): void {
     if (this.lacksProperty()) return;
-    const { quantity = 1, comments = '' } = this.line ?? {};
     const product = this.product();
+    // What isn't in the cart is listed once, as the list counts it.
+    const { quantity = 1, soldBy = listedAs(product), comments = '' } = this.line ?? {};
     const productPropertyValueId = this.selectedPropertyValueId;
-    const line = { product, quantity, comments, isCase: product.isCaseMode, productPropertyValueId };
+    const line = { product, quantity, soldBy, comments, isCase: product.isCaseMode, productPropertyValueId };
     void this.addToList.open(line, this.destroyed);
   }
 

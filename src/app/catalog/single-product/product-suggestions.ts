@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { isSoldEitherWay } from '../../product/sale-unit';
 import type { Product } from '../../product/product';
@@ -45,13 +45,16 @@ import { ProductList } from '../lists/product-list/product-list';
 export class ProductSuggestions implements OnInit {
   protected readonly dialog = inject(OpenDialog);
   private readonly cart = inject(Cart);
+  private readonly destroyRef = inject(DestroyRef);
   protected products: Product[] = [];
   readonly product = input.required<Product>();
 
   ngOnInit(): void {
     const product = this.product();
     this.products = [product];
+    // It may be back before the shopper sees it again.
     product.showOutOfStock = true;
+    this.destroyRef.onDestroy(() => (product.showOutOfStock = undefined));
     // The cart asks for others meanwhile, which would only come on top.
     product.offered = product._suggestions ?? [];
     const line = this.cart.getProductLine(product);
