@@ -4,8 +4,8 @@ import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
-import { Root } from '../frame/root';
 import { Destination } from '../frame/routing/destination';
+import { succeeds } from '../frame/succeeds';
 import { AreaChoice, GivenArea } from './choose-area/area-choice';
 import type { ChooseArea } from './choose-area/choose-area';
 import type { ChooseAreaAdvanced } from './choose-area-advanced/choose-area-advanced';
@@ -29,7 +29,6 @@ export class ChooseAreaDialog {
   private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
-  private readonly root = inject(Root);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
   /** From the moment it is asked for until it has gone. */
@@ -42,9 +41,9 @@ export class ChooseAreaDialog {
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
     const queryAreaName = this.destination.take('hubChildrenSearchText');
     if (this.edit.isOn) return this.refuse();
-    if (this.isPresent || this.root.bodyClass.currentPage === 'shipmentTracking') return undefined;
+    if (this.isPresent || this.destination.isFor('app.shipment-tracking')) return undefined;
     this.isPresent = true;
-    return this.open({ ...options, queryAreaName }, area).finally(() => (this.isPresent = false));
+    return this.open({ ...options, queryAreaName }, area);
   }
 
   private async refuse(): Promise<never> {
@@ -53,20 +52,24 @@ export class ChooseAreaDialog {
   }
 
   private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
-    await this.leavePayment();
-    await this.config.waitForInit();
     try {
+      await this.leavePayment();
+      await this.config.waitForInit();
       await (area ? this.choice.take(area, { text: area.name }) : this.ask(locals));
     } catch {
       return;
+    } finally {
+      this.isPresent = false;
     }
+    // What was chosen may still be on its way. Who wants another area needn't wait for that.
+    if (!(await succeeds(Promise.resolve(this.choice.underWay)))) return;
     // The new area may take fewer products, or only some.
     quietly(this.cart.validateDeliveryItemsLimit());
     quietly(this.withinDays.show());
   }
 
   private ask(locals: ChooseAreaLocals): Promise<void> {
-    const closed = this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
+    return this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
       load: () => loadChooseArea(this.config.advancedAreaAvailabilityEnabled),
       inputs: { locals },
       clickOutsideToClose: !!locals.allowClosing,
@@ -74,7 +77,6 @@ export class ChooseAreaDialog {
       focusOnOpen: false,
       multiple: false,
     });
-    return closed.finally(() => this.choice.underWay);
   }
 
   /** The result of a payment isn't covered, nor what follows from it. */

@@ -16,6 +16,7 @@ import type { AddressComponent, IndexedArea } from '../types';
 
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
+const IN_SILENCE = { hideError: true };
 const WITHDRAWN = 'The shopper has withdrawn the choice';
 /** Milliseconds that a choice within the branch waits for the cart, about which the shopper may have yet to be asked. */
 const PATIENCE = 10_000;
@@ -61,6 +62,17 @@ export class AreaChoice {
     return (this.underWay = before.then(isReloading => isReloading || this.goTo(area, search, isWanted)));
   }
 
+  private async keep(area: GivenArea, isWanted: () => boolean): Promise<void> {
+    const before = this.chosen.branch && this.chosen.getBranchArea();
+    await this.areas.setRetailerIdCookie(area.retailer.id, IN_SILENCE);
+    if (!isWanted()) throw new Error(WITHDRAWN);
+    // Last, because it changes what the cart is charged.
+    await this.shopperArea.setUserArea(area, undefined, IN_SILENCE);
+    if (isWanted()) return;
+    if (before) await this.shopperArea.setUserArea(before, undefined, IN_SILENCE);
+    throw new Error(WITHDRAWN);
+  }
+
   private async goTo(
     area: GivenArea,
     { text, addressComponents, hasExpress }: Search,
@@ -73,15 +85,13 @@ export class AreaChoice {
       const sent = quietly(this.cart.init());
       await (area.branch.id === this.chosen.branch.id ? Promise.race([sent, wait(PATIENCE)]) : sent);
     }
-    const inSilence = { hideError: true };
-    const before = this.chosen.branch && this.chosen.getBranchArea();
-    await this.areas.setRetailerIdCookie(area.retailer.id, inSilence);
-    if (!isWanted()) throw new Error(WITHDRAWN);
-    // Last, because it changes what the cart is charged.
-    await this.shopperArea.setUserArea(area, undefined, inSilence);
-    if (!isWanted()) {
-      if (before) await this.shopperArea.setUserArea(before, undefined, inSilence);
-      throw new Error(WITHDRAWN);
+    try {
+      await this.keep(area, isWanted);
+    } catch (failure) {
+      // The next start would open the other retailer's shop.
+      if (area.retailer.id !== config.retailerId)
+        quietly(this.areas.setRetailerIdCookie(config.retailerId, IN_SILENCE));
+      throw failure;
     }
 
     this.chosen.endLink();

@@ -130,7 +130,7 @@ export class ChooseAreaCtrl {
     }
     this.pickupAreas = await this.areas.getPickupAreas();
     this.visibleState = TYPE_AREA;
-    if (locals.openPickup) this.showPickupAreas();
+    if (locals.openPickup && this.pickupAreas.length) this.showPickupAreas();
     if (locals.queryAreaName) await this.searchTypedArea(true, locals.queryAreaName);
     else if (locals.areaName) {
       this.area = locals.areaName;
@@ -347,11 +347,9 @@ export class ChooseAreaCtrl {
     const { searches } = this;
     const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
     if (searches !== this.searches) return;
-    if (names.length > 1) return this.offer(names);
-    if (names.length && names[0] !== text) {
-      this.area = names[0];
-      return this.searchTypedArea(true);
-    }
+    const others = names.filter(name => name !== text);
+    // It may also be another place, whose name begins like theirs.
+    if (others.length) return this.offer(others);
     this.result = 'noStore';
     this.changeVisibleState(AREA_NOT_FOUND);
   }
