@@ -37,10 +37,15 @@ test('an old link for a new password leads to a new mail, and a password whose a
   await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
   await choose();
   await read();
+  // It may be the password that isn't taken.
+  await expect(page.getByLabel('Password', { exact: true })).toHaveValue('apples77');
+  await page.getByRole('button', { name: 'Send again' }).click();
   await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
   await page.getByLabel('I’m not a robot').check();
   await page.getByRole('button', { name: 'Reset password' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByLabel('Reset code')).toBeVisible();
+  await page.goto('/forgotten-password');
   await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
 
   await page.route(

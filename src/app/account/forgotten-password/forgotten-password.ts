@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -13,6 +13,7 @@ import { task } from '../../frame/task';
 import { FORM } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
+import { keepDraft } from '../draft';
 import { STATE_ON_HOLD_KEY } from '../enums';
 import { FirstLogin } from '../first-login';
 import { isLoginUnified } from '../login-url-dialog';
@@ -49,9 +50,11 @@ export class ForgottenPasswordCtrl {
 
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
+    // Who looks at the mail may find the page loaded anew.
+    const { sentTo = '' } = keepDraft('forgottenPassword', () => ({ sentTo: this.isSendEmail ? this.email : '' }));
     this.resetCode = resetPasswordCode ?? '';
-    this.email = email ?? '';
-    this.isSendEmail = !!this.resetCode;
+    this.email = email || sentTo;
+    this.isSendEmail = !!this.resetCode || (!!sentTo && this.email === sentTo);
     this.isCodeAsked = !this.resetCode;
     if (onDevice.getItem(STATE_ON_HOLD_KEY)) onDevice.setItem(STATE_ON_HOLD_KEY, '');
     // The code stays in the address for a reload, but must not go along to the next screen.
@@ -81,27 +84,19 @@ export class ForgottenPasswordCtrl {
     await quietly(this.design.dialog({ load, focusOnOpen: false }));
   });
 
+  /** For a code that hasn't come, or isn't good any more. */
+  protected askAgain(): void {
+    this.isSendEmail = false;
+    this.isCodeAsked = true;
+    this.resetCode = '';
+  }
+
   protected readonly resetPassword = task(async () => {
     const { email } = this;
     const { password } = this.chosen;
     const data = { email, resetCode: this.resetCode.trim(), password };
-    let isRefused = false;
-    const reset = () =>
-      this.api.request({ method: 'POST', url: URL, data }, { hideError: true }).catch((failure: unknown) => {
-        isRefused = !isOutage(failure);
-        throw failure;
-      });
-    try {
-      await this.staying(this.firstLogin.after(reset, { email, password }));
-    } catch (failure) {
-      // The link is an old one, and there is no other code to type: the shopper needs a new mail.
-      if (isRefused && !isOutage(failure) && !this.isCodeAsked) {
-        this.isSendEmail = false;
-        this.isCodeAsked = true;
-        this.resetCode = '';
-      }
-      throw failure;
-    }
+    const reset = () => this.api.request({ method: 'POST', url: URL, data }, { hideError: true });
+    await this.staying(this.firstLogin.after(reset, { email, password }));
     await this.state.go('app.home', {}, { location: 'replace' });
   });
 }

@@ -56,7 +56,10 @@ export function prepareCompletionForm(
   const { type: userType } = shopper;
   if (userType === NEW_USER) {
     const model = isByPhone ? 'phoneNumber' : 'email';
-    return { userType, fields: all, locked: [model], user: { email: '', password: '', [model]: otpPhoneOrEmail } };
+    // Who has been at this form before the page was loaded anew finds it as it was.
+    const typed = user[model] === otpPhoneOrEmail ? user : {};
+    const known = { email: '', ...typed, password: '', [model]: otpPhoneOrEmail };
+    return { userType, fields: all, locked: [model], user: known };
   }
   if (userType === LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER) {
     const fields = all.filter(({ model }) => model !== 'personalId');

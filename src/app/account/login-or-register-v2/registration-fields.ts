@@ -67,7 +67,7 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
     // The choice from a list may be a number or a switch.
     const text = String(value ?? '');
     if (!text) return isRequired ? filled(label)('') : undefined;
-    if (text.length < minLength) return translate(minLengthErrMessage || PHONE);
+    if (text.length < minLength) return translate(minLengthErrMessage) || filled(label)('');
     if (text.length > maxLength) return translate(maxLengthErrMessage);
     const known = type === 'email' ? isEmail : KNOWN[model];
     const problem = known?.(text);

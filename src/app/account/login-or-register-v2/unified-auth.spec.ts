@@ -60,6 +60,15 @@ describe('the form for missing details', () => {
       { email: 'dana@shop.example', password: '' },
     ],
     [
+      'a new shopper who has been at the form before',
+      { type: 'newUser' },
+      EMAIL,
+      'typed',
+      ['firstName', 'email', 'phoneNumber', 'personalId', 'birthDate'],
+      ['email'],
+      { ...user, password: '' },
+    ],
+    [
       'a shopper who came by phone and isn’t in the club',
       { type: 'siteUserButNotLoyaltyMember', settings: { phones } as never },
       PHONE_NUMBER,
