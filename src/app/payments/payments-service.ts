@@ -152,9 +152,10 @@ export class PaymentsService {
     const url = addingPage(methodId, config, options);
     const finish = `add_card_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
+    const { isLoyalty, club } = options;
     const answer = await (isInWindow
       ? this.showInWindow(page)
-      : this.showInFrame(page, { isLoyalty: options.isLoyalty, paymentMethodId: methodId, isAddCard: true }));
+      : this.showInFrame(page, { isLoyalty, club, paymentMethodId: methodId, isAddCard: true }));
     if (answer?.err?.error) void showPaymentErrorDialog(this.design, { error: answer.err.error });
     return answer;
   }

@@ -1,7 +1,7 @@
 import type { CreditCard, EbtCard, PaypalAccount, UserLoyaltyClub } from '../account/types';
 import type { DeliveryType } from '../areas/enums';
 import type { Names } from '../frame/filters/name';
-import type { LoyaltyClubConfig } from '../loyalty/types';
+import type { LoyaltyClientConfig, LoyaltyClubConfig } from '../loyalty/types';
 import type { PaymentMethodId, PaymentMethodName, PaymentType } from './methods';
 
 declare module '../frame/config/types' {
@@ -198,8 +198,9 @@ export interface AddCardOptions {
   city?: string;
   country?: string;
   countryCode?: string;
-  /** It is the loyalty club's card. */
+  /** It is a loyalty club's card, the main one's unless another is named. */
   isLoyalty?: boolean;
+  club?: LoyaltyClientConfig;
 }
 
 export interface PayOptions {

@@ -49,7 +49,7 @@ export class MembershipConnection {
     await this.holdingReload(async () => {
       // The record is one object for good: its count has to be taken now.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
-      await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true });
+      await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
       const { creditCards = [] } = await this.user.getUserSettings(true);
       if (creditCards.length <= before) return;
       await this.design.alert(clientConfig?.text?.postActivationLabel || 'You can now enjoy the club specials');

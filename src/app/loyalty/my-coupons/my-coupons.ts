@@ -51,8 +51,8 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   protected failed = false;
   protected couponFilter?: string;
   protected couponCode = '';
-  /** The list is that of a search. */
-  private isClickedSearchBtn = false;
+  /** What the list was searched for; another text may be in the field. */
+  private searched?: string;
   /** The next answer also says what there is to choose from. */
   private isRefreshing = false;
   /** A coupon came into the cart or left it: what the shopper has in points has changed with it. */
@@ -80,8 +80,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   }
 
   protected searchCoupon(text = ''): void {
-    this.couponFilter = text;
-    this.isClickedSearchBtn = true;
+    this.couponFilter = this.searched = text;
     void this.loadCoupons(true);
   }
 
@@ -92,8 +91,8 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
 
   /** Typing alone doesn't search; an empty field ends the search. */
   protected onSearchInputChange(): void {
-    if (!this.isClickedSearchBtn || this.couponFilter) return;
-    this.isClickedSearchBtn = false;
+    if (!this.searched || this.couponFilter) return;
+    this.searched = '';
     void this.loadCoupons(true);
   }
 
@@ -115,7 +114,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     // They came as texts.
     if (term?.[TYPE]) term[TYPE] = this.filters[0].selected.map(String);
     try {
-      const { couponFilter: searchFilter } = this;
+      const { searched: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
       if (this.destroyed.destroyed) return;
       this.take(answer);
@@ -136,7 +135,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.coupons = coupons;
     this.points = points;
     // Some of them say nothing of the others, which may be in the cart.
-    if (this.couponFilter || this.isNarrowed) return;
+    if (this.searched || this.isNarrowed) return;
     this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);
     this.events.emit('numberOfCouponsChanged', totalCoupons);

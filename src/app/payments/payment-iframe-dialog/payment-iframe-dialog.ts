@@ -11,6 +11,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
 import { Address } from '../../frame/routing/address';
+import type { LoyaltyClientConfig } from '../../loyalty/types';
 import { PAYMENT_METHODS, type PaymentMethodId } from '../methods';
 import { showPaymentErrorDialog } from '../payment-errors';
 import { paymentMethod } from '../payment-method';
@@ -26,8 +27,9 @@ export interface IFrameOptions {
   isAddCard: boolean;
   /** It has a way out of its own. */
   isHideCancelIconBtn?: boolean;
-  /** The new card is the loyalty club's. */
+  /** The new card is a loyalty club's, the main one's unless another is named. */
   isLoyalty?: boolean;
+  club?: LoyaltyClientConfig;
 }
 
 interface Failure {
@@ -77,10 +79,10 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   ngOnInit(): void {
     this.address.enterFrame();
     this.destroyed.onDestroy(this.address.onPopState(() => this.cancel()));
-    const { url, paymentMethodId, isAddCard, isLoyalty } = this.options();
+    const { url, paymentMethodId, isAddCard, isLoyalty, club } = this.options();
     this.iFrameUrl = this.sanitizer.bypassSecurityTrustResourceUrl(url);
     this.titles = this.getTitles();
-    const { text, url: urls } = this.config.retailer?.loyaltyClubDriver?.clientConfig ?? {};
+    const { text, url: urls } = club ?? this.config.retailer?.loyaltyClubDriver?.clientConfig ?? {};
     if (isLoyalty && isAddCard && paymentMethodId === CREDIT_CARD) {
       this.club = { form: text?.loyaltyFormText, register: text?.registerClubText, url: urls?.registrationUrl };
     }
