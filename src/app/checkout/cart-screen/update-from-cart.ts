@@ -178,6 +178,10 @@ export class UpdateFromCart {
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else quietly(orders.openEditOrderDialog('FINISH', false, order.id));
+    // The cart's screen says it itself.
+    if (!this.change && !this.state.is('app.cart')) {
+      void this.design.alert(`${translate('Your order')} ${translate('has been updated')}`);
+    }
     events.emit('order.update.timeslot.refresh', { order: await refreshed });
   }
 }

@@ -1,9 +1,10 @@
 import { Component, ElementRef, Injector, inject, input } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
-import { DELIVERY_TYPES } from '../../areas/enums';
+import type { DeliveryType } from '../../areas/enums';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { focusHeading } from '../../frame/widgets/focus-heading';
+import { isDelivered } from '../../orders/slot-text';
 import type { OrderSummary } from './order-summary';
 
 /** Says that an order was updated, and what it comes to now. */
@@ -67,7 +68,7 @@ import type { OrderSummary } from './order-summary';
 })
 export class UpdatedOrder {
   readonly orderId = input<number>();
-  readonly branchDeliveryTypeId = input<number>();
+  readonly branchDeliveryTypeId = input<DeliveryType>();
   readonly summary = input<OrderSummary>();
 
   constructor() {
@@ -75,6 +76,6 @@ export class UpdatedOrder {
   }
 
   protected get isDelivery(): boolean {
-    return this.branchDeliveryTypeId() === DELIVERY_TYPES.DELIVERY;
+    return isDelivered({ branchDeliveryTypeId: this.branchDeliveryTypeId() });
   }
 }

@@ -13,11 +13,12 @@ export type ListedLine = OrderLine & Pick<CartLine, 'isProductOutOfStock' | 'isN
 
 /** The lines of a category, by its name in the shopper's language. */
 export interface LineGroup {
-  name: string;
+  readonly name: string;
   lines: ListedLine[];
 }
 
 const { COUPON, MARKETING, PRODUCT } = CART_LINE_TYPES;
+const COUPONS = 'Coupons';
 
 /** A product that came into the order when it was edited. */
 export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, substituteId }: OrderLine): boolean =>
@@ -32,7 +33,7 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
   for (const line of shown) {
     if (replaced.has(line.id)) continue;
     const { index = 0, type } = line;
-    const categoryName = line.categoryName || (type === COUPON ? translate('Coupons') : '');
+    const categoryName = line.categoryName || (type === COUPON ? COUPONS : '');
     const group = groups.get(categoryName) ?? [];
     groups.set(categoryName, group);
     const text = line.substituteId && texts.get(line.substituteId);
@@ -43,7 +44,14 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
   markStock(shown);
   return [...groups].map(([categoryName, group]) => {
     const lines = group.toSorted((a, b) => b.index - a.index).map(({ line }) => line);
-    return { name: lines.map(ownCategoryName).find(Boolean) || categoryName, lines };
+    const named = lines.find(ownCategoryName);
+    // The shopper may read another language by now.
+    return {
+      lines,
+      get name() {
+        return (named && ownCategoryName(named)) || (categoryName === COUPONS ? translate(COUPONS) : categoryName);
+      },
+    };
   });
 }
 

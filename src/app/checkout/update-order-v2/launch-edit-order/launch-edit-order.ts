@@ -1,5 +1,4 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { DELIVERY_TYPES } from '../../../areas/enums';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { getTranslatedFullDateTime } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -12,6 +11,7 @@ import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
+import { isDelivered } from '../../../orders/slot-text';
 import type { Order } from '../../../orders/types';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
@@ -46,7 +46,7 @@ export class LaunchEditOrderCtrl implements OnInit {
   });
 
   protected get isDelivery(): boolean {
-    return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
+    return !!this.order && isDelivered(this.order);
   }
 
   protected get slotButton() {

@@ -12,6 +12,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { quietly } from '../../../frame/quietly';
+import { Places } from '../../../frame/routing/places';
 import { staying } from '../../../frame/staying';
 import { shownAmount } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
@@ -50,7 +51,8 @@ export class OrdersHistoryCtrl {
     { name: 'itemsCount', title: 'Items count' },
     { name: 'timePlaced', title: 'Time placed' },
   ];
-  protected sortBy: Sorter = { name: 'timePlaced', isDesc: true };
+  private readonly places = inject(Places);
+  protected sortBy: Sorter = (this.places.kept(OrdersHistoryCtrl) as Sorter) ?? { name: 'timePlaced', isDesc: true };
   protected readonly placeholders = [1, 2, 3];
   protected readonly NEW = ORDER_STATUSES.NEW;
   protected readonly shownAmount = shownAmount;
@@ -61,6 +63,7 @@ export class OrdersHistoryCtrl {
 
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
+    this.places.keep(OrdersHistoryCtrl, () => this.sortBy, destroyRef);
     const refresh = () => void this.pages.refresh();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);

@@ -16,6 +16,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { givingWayTo } from '../../../frame/routing/giving-way';
+import { Places } from '../../../frame/routing/places';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
@@ -47,11 +48,15 @@ export class SingleOrderItemCtrl {
   protected order?: Order;
   protected linesByCategories: LineGroup[] = [];
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
+  private readonly places = inject(Places);
+  /** By the lines' ids, what was chosen of them when the shopper left the screen to which they come back. */
+  private readonly chosen = this.places.kept(SingleOrderItemCtrl) as Map<unknown, Partial<ListItem>> | undefined;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected readonly slotText = shortSlotText;
   protected readonly isDelivery = isDelivered;
 
   constructor() {
+    this.places.keep(SingleOrderItemCtrl, () => this.choice, this.destroyRef);
     void this.load();
   }
 
@@ -60,10 +65,25 @@ export class SingleOrderItemCtrl {
     if (!order) return;
     this.linesByCategories = groupLines(order.lines ?? []);
     order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
-    for (const line of order.lines) this.items.set(line, pickedLine(line));
+    for (const line of order.lines) {
+      const item = pickedLine(line);
+      const chosen = this.chosen?.get(line.id);
+      if (item && chosen) Object.assign(item, chosen).product.soldBy = chosen.soldBy ?? undefined;
+      this.items.set(line, item);
+    }
     this.order = order;
     void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
   });
+
+  private get choice(): Map<unknown, Partial<ListItem>> {
+    const items = [...this.items].filter(([, item]) => item);
+    return new Map(
+      items.map(([{ id }, item]) => {
+        const { isChoosing, quantity, soldBy, productPropertyValueId } = item!;
+        return [id, { isChoosing, quantity, soldBy, productPropertyValueId }];
+      }),
+    );
+  }
 
   protected get timePlaced(): string {
     return written(this.order!.timePlaced, 'dateTime', false);
