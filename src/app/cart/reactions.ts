@@ -92,7 +92,7 @@ export class CartReactions {
       if (!hadOthers) quietly(this.withinDaysWarning.show());
     });
     events.on('cart.lines.quantityLimit', ({ line: { product } }) => {
-      const limit = `${translate('is limited to ')}${product.quantityLimit} ${translate('items only')}.`;
+      const limit = `${translate('is limited to ')}${product.quantityLimit} ${translate('items only', product.quantityLimit)}.`;
       void this.design.alert({ title: 'Quantity limitation', content: `${productName(product)} ${limit}` });
     });
     events.on('cart.lines.deliveryItemsLimit', () => void this.showItemsLimit());

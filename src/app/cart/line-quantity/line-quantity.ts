@@ -62,6 +62,8 @@ export class QvLineQuantity implements OnDestroy {
   readonly mode = input<'portrait' | 'landscape'>('portrait');
   /** At 0 the line stays, marked removed, and can be brought back. */
   readonly allowTemporaryDeletion = input(false, { transform: booleanAttribute });
+  /** A tap on "-" takes the line away also at 0. */
+  readonly leavesAtZero = input(false, { transform: booleanAttribute });
   readonly isInCart = input(false, { transform: booleanAttribute });
   /** How analytics calls the place. */
   readonly source = input<string>();
@@ -128,6 +130,7 @@ export class QvLineQuantity implements OnDestroy {
   /** In lists that keep what isn't wanted there is nothing to take away at 0. */
   protected get isAtRest(): boolean {
     const line = this.line();
+    if (this.leavesAtZero()) return false;
     return !line.quantity && !line.removed && !this.isBlocked && !this.burst && !this.isStored();
   }
 

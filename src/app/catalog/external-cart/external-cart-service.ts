@@ -28,6 +28,8 @@ export interface ExternalCart {
 export class ExternalCartService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
+  /** What was made last, and of which text: a look at a product closes the offer, and "back" makes it anew. */
+  private latest?: { value: string; lines: readonly ExternalLine[] };
 
   async createProductsList(value: string): Promise<ExternalCart> {
     const quantities = new Map(
@@ -46,9 +48,12 @@ export class ExternalCartService {
       quantities.delete(String(product.localBarcode));
       this.cart.getProduct(product);
       const isHere = product.branch?.isVisible !== false;
-      const line = { product, quantity: isHere ? quantityOf(product, quantity) : 0, editState: false };
+      const before = this.latest?.value === value && this.latest.lines.find(each => each.product.id === product.id);
+      const editState = !!before && before.editState && !!this.cart.getProductLine(product);
+      const line = { product, quantity: isHere ? quantityOf(product, quantity) : 0, editState };
       (isHere ? result.cartLines : result.cartLinesMissing).push(line);
     }
+    this.latest = { value, lines: result.cartLines };
     return { ...result, itemsWithQuantity: result.cartLines.length, itemsNotFound: quantities.size };
   }
 }

@@ -5,6 +5,7 @@ import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
+import type { DeliveryType } from '../../areas/enums';
 import { lineProducts } from '../../analytics/line-products';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Config } from '../../frame/config/config';
@@ -19,6 +20,7 @@ import { focusHeading } from '../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
+import { isJoining } from '../../loyalty/joining';
 import { Loyalty } from '../../loyalty/loyalty';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -120,7 +122,7 @@ export class CartCtrl {
   /** An order was updated just now. */
   updateOrder = false;
   updatedOrderId?: number;
-  branchDeliveryTypeId?: number;
+  branchDeliveryTypeId?: DeliveryType;
   protected summary?: OrderSummary;
   /** Analytics knows of this visit. */
   private isCounted = false;
@@ -192,7 +194,7 @@ export class CartCtrl {
   protected get clubBanner(): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
-    if (!isActive || loyaltyClubCardId || !this.cart.total.actualLines) return undefined;
+    if (!isActive || loyaltyClubCardId || isJoining(this.cart) || !this.cart.total.actualLines) return undefined;
     const { mobileConnectToCardCheckout, mobileRegistrationCheckout } = clientConfig?.banners ?? {};
     return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
   }
