@@ -2,7 +2,8 @@ import { quietly } from './quietly';
 import { wait } from './wait';
 const GATHER_MS = 200;
 const MOST_IDS = 100;
-const RETRY_MS = 60_000;
+/** So long a record that couldn't be had isn't asked for again. */
+export const RETRY_MS = 60_000;
 
 interface Batch<T> {
   ids: number[];

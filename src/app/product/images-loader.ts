@@ -14,7 +14,11 @@ export class QvImagesLoader {
       const picture = new Image();
       loaded = new Promise(resolve => {
         picture.onload = () => resolve(true);
-        picture.onerror = () => resolve(false);
+        picture.onerror = () => {
+          // The line may have been lost for a moment.
+          this.pictures.delete(url);
+          resolve(false);
+        };
       });
       picture.src = url;
       this.pictures.set(url, loaded);

@@ -2,7 +2,7 @@ import { Injectable, Pipe, PipeTransform, inject } from '@angular/core';
 import type { Product } from './product';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
-import { QvLocalCache } from '../frame/local-cache';
+import { QvLocalCache, RETRY_MS } from '../frame/local-cache';
 import { PRODUCT_TAG_TYPES, ProductTagType } from './enums';
 import { ProductTag, isProductTagRelationActive } from './product-tag';
 
@@ -64,11 +64,15 @@ export class QvProductTags {
     const key = [product.id, ...preferred].join('-');
     if (!this.mainTags.has(key)) {
       this.mainTags.set(key, undefined);
-      void this.findMainTag(product, preferred).then(tag => this.mainTags.set(key, tag));
+      void this.findMainTag(product, preferred).then(tag => {
+        if (tag !== null) this.mainTags.set(key, tag);
+        else setTimeout(() => this.mainTags.delete(key), RETRY_MS);
+      });
     }
     return this.mainTags.get(key);
   }
 
+  /** Null when there may be one among those that can't be had at the moment. */
   private async findMainTag({ productTagsData = [] }: Product, preferred: readonly number[]) {
     const candidates = productTagsData.filter(
       relation =>
@@ -78,12 +82,14 @@ export class QvProductTags {
     );
     const isPreferred = ({ id }: { id: number }) => preferred.includes(id);
     const inOrder = [...candidates.filter(isPreferred), ...candidates.filter(each => !isPreferred(each))];
+    let isWhole = true;
     for (let from = 0; from < inOrder.length; from += 5) {
       const tags = await Promise.all(inOrder.slice(from, from + 5).map(({ id }) => this.getLocalProductTag(id)));
       const found = tags.find(tag => Object.values(tag?.languages ?? {}).some(each => each.iconResourceUrl));
       if (found) return found;
+      isWhole &&= !tags.includes(null);
     }
-    return undefined;
+    return isWhole ? undefined : null;
   }
 }
 

@@ -18,7 +18,7 @@ export const specialLimit = ({ names }: Special): string => names?.[display.lang
 /** For whom it is, such as "Club members"; nothing when for everyone. */
 export function specialAudience({ icons, loyaltyClubsIds }: Special): string {
   const texts = icons?.[loyaltyClubsIds?.[0] ?? 0];
-  return texts?.[display.language.id]?.description ?? texts?.[2]?.description ?? '';
+  return texts?.[display.language.id]?.description || texts?.[2]?.description || '';
 }
 
 /** What the credit companies behind its clubs want to be said. */

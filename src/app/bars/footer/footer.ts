@@ -3,6 +3,7 @@ import { Component, DestroyRef, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { Offers } from '../../catalog/specials/offers';
+import { atLast } from '../../frame/api/at-last';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
@@ -116,7 +117,7 @@ export class AppFooter {
   }
 
   private async lookForSpecials(): Promise<void> {
-    const specials = await this.offers.getFirstSpecials().catch(() => []);
+    const specials = await atLast(() => this.offers.getFirstSpecials()).catch(() => []);
     this.hasSpecials = !!specials.length;
   }
 

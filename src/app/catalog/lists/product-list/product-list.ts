@@ -60,7 +60,7 @@ export class ProductList implements DoCheck {
     const hasGrown = this.seen?.length !== list.length;
     this.seen = { list, length: list.length };
     const products = list.filter(isProduct);
-    if (this.mode() === 'landscape' && hasGrown) this.tell(products);
+    if (this.mode() === 'landscape' && hasGrown && !this.isFromRecommendationPopup()) this.tell(products);
     if (this.isFromRecommendationPopup()) this.showWhatIsInCart(products);
     if (this.byFamily()) this.groups = byFamily(products);
   }

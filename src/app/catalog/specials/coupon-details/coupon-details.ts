@@ -1,4 +1,6 @@
 import { Component, Injector, OnInit, inject, input, runInInjectionContext } from '@angular/core';
+import { DataLayer } from '../../../analytics/data-layer';
+import { EVENTS } from '../../../analytics/enums';
 import { ShopperCoupons } from '../../../loyalty/shopper-coupons';
 import { Cart } from '../../../cart/cart';
 import { couponNeeds } from '../../../cart/coupon-needs';
@@ -19,6 +21,9 @@ import type { CouponLike } from '../coupon-details-dialog';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
 
+/** As analytics calls it. */
+const NAME = 'Coupon Details Dialog';
+
 /** What a coupon is for: the products of its special, from where it is clipped into the cart, or its terms. */
 @Component({
   selector: 'qv-coupon-details',
@@ -28,6 +33,7 @@ import { SpecialPages } from '../special-details/special-pages';
 })
 export class CouponDetailsCtrl implements OnInit {
   private readonly cart = inject(Cart);
+  private readonly dataLayer = inject(DataLayer);
   private readonly injector = inject(Injector);
   protected readonly config = inject(Config);
   protected readonly dialog = inject(OpenDialog);
@@ -41,11 +47,14 @@ export class CouponDetailsCtrl implements OnInit {
   ngOnInit(): void {
     const { special } = this.coupon();
     this.all = { ...this.shopperCoupons.userCouponsById?.[Number(this.coupon().id)], ...this.coupon() };
-    if (this.terms() || !special) return;
+    if (this.terms() || !special) {
+      this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category: 'Dialog', action: 'Open', label: NAME } });
+      return;
+    }
     const options = {
       special: special.id,
       showProductsFrom: special.showProductsFrom || 'gifts',
-      name: 'Coupon Details Dialog',
+      name: NAME,
       currentPurchase: null,
       giftsAsProducts: true,
       onChange: () => void this.pages?.fill(),

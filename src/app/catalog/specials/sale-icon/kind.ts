@@ -53,8 +53,7 @@ export function saleIconKind(special: Special, isWhole: boolean, product?: Produ
       return gift?.quantity === 1 && gift.total === 1 ? getOne : fixed;
     case PROMOTION_TYPES.BUY_X_IN_Y_PROMOTION: {
       if (!total || total <= 1) return fixed;
-      const isWeighed = product?.isWeighable && product.weight && product.unitOfMeasure;
-      const unit = isWeighed ? name(product.unitOfMeasure!.names) : '';
+      const unit = product?.isWeighable ? name(product.unitOfMeasure?.names) : '';
       return { class: 'buy-x-sale', image: 'qv-icons-background-sale', purchaseTotal: purchaseTotal + unit };
     }
     case PROMOTION_TYPES.TOTAL_GET_Y_IN_PROMOTION:
