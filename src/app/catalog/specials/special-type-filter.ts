@@ -9,19 +9,19 @@ const CLUBS = 'loyaltyClubsIds';
 export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
   const withClubs = drivers.filter(({ loyaltyClubIds }) => loyaltyClubIds?.length);
   if (!withClubs.length) return undefined;
-  const item = (value: number, title: string, word?: string) => ({
+  const item = (value: number, title: string, club = '', word?: string) => ({
     value,
     word,
     get names() {
-      return translate(title);
+      return translate(title).replace('{club name}', () => club);
     },
   });
   const filter: SideFilter = {
     name: 'type',
     title: () => translate('Special type'),
     items: [
-      item(FOR_ALL, 'General specials', 'regular'),
-      ...withClubs.map(({ id, name = '' }) => item(id, `${name} Specials`)),
+      item(FOR_ALL, 'General specials', '', 'regular'),
+      ...withClubs.map(({ id, name = '' }) => item(id, '{club name} Specials', name)),
     ],
     isInOrder: true,
     selected: [],

@@ -228,7 +228,7 @@ export class PremiumPage {
       content,
       months,
       banners: this.clubBanners,
-      headline: text.replaceAll('{Total Points Amount}', () => String(this.userPoints ?? 0)).toLowerCase(),
+      headline: text.replace(/\{total points amount\}/gi, () => String(this.userPoints ?? 0)).toLowerCase(),
     };
     await quietly(this.design.dialog({ load, inputs }));
   }

@@ -14,13 +14,7 @@ import { TEXTS } from './texts';
   template: `
     <qv-dialog [heading]="text('title')" [close]="null">
       <p>{{ text('text') }}</p>
-      <button
-        type="button"
-        class="button"
-        actions
-        [attr.aria-label]="text('allowButtonText') || text('title')"
-        (click)="update()"
-      >
+      <button type="button" class="button" actions (click)="update()">
         <qv-icon name="ms-arrow-downward" />
         {{ text('allowButtonText') }}
       </button>
@@ -36,7 +30,7 @@ export class AppVersionUpdateDialog {
 
   protected text(name: keyof AppVersionUpdatePopup): string {
     const { culture } = this.config.language;
-    return this.texts()?.[name]?.[culture] || TEXTS[culture][name] || '';
+    return this.texts()?.[name]?.[culture] || TEXTS[culture][name] || TEXTS.en[name]!;
   }
 
   protected update(): void {

@@ -57,6 +57,8 @@ export class PointsAccumulationProgressBar {
   /** "Hi, you have 40 points" for who is known by a link only. */
   private named(text: string): string {
     const name = this.page.userData?.firstName ?? '';
-    return text.replace(name ? /\{Customer Name\}/g : / ?\{Customer Name\}/g, () => name);
+    if (name) return text.replaceAll('{Customer Name}', () => name);
+    const rest = text.replace(/^\{Customer Name\},? *|,? *\{Customer Name\}/g, '');
+    return rest.replace(/^\p{L}/u, first => first.toUpperCase());
   }
 }
