@@ -21,8 +21,8 @@ export default defineConfig<{ inApp: boolean; dialect?: Dialect; line?: 'shaky' 
   testMatch: '*.e2e.ts',
   fullyParallel: true,
   forbidOnly: !!process.env['CI'],
-  // A busy machine may miss a moment; what fails three times is broken.
-  retries: process.env['CI'] || process.env['npm_lifecycle_event'] === 'e2e' ? 2 : 0,
+  // A busy machine may miss a moment; what fails three times is broken. On a bad line it is the shop that may miss one.
+  retries: line ? 0 : process.env['CI'] || process.env['npm_lifecycle_event'] === 'e2e' ? 2 : 0,
   workers: 4,
   reporter: 'list',
   // Machines that run the tests may be busy.

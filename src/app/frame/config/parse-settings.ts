@@ -1,3 +1,4 @@
+import { SWITCHES } from './settings';
 import type { RetailerSettings } from './types';
 
 /** Settings that arrive as JSON texts and are read as records. */
@@ -40,11 +41,16 @@ function parseTexts(settings: Record<string, unknown>): void {
   }
 }
 
-/** Switches arrive as the texts "true" and "false". One that isn't there stays undefined. */
+/** Switches arrive as texts, mostly "true" and "false". One that isn't there stays undefined. */
 export function parseSwitches(settings: object): void {
   for (const [name, value] of Object.entries(settings)) {
     const isSwitch = (value === 'true' || value === 'false') && name !== 'setCartNameToBasket';
     if (isSwitch) Object.assign(settings, { [name]: value === 'true' });
+  }
+  const known = settings as Record<string, unknown>;
+  for (const name of SWITCHES) {
+    const value = known[name];
+    if (typeof value === 'string') known[name] = /^(true|1)$/i.test(value);
   }
 }
 

@@ -96,6 +96,9 @@ it('parses the settings that are records and switches; one that is broken counts
       activeLanguages: '[1]',
       showCouponsSpecials: 'false',
       enableDefaultCountry: 'true',
+      isReceiptOption: 'False',
+      showPointBalance: 0,
+      isUseContactPage: '1',
     }),
   );
   const { settings }: RetailerSettings = await retailer.getRetailerSettings();
@@ -105,6 +108,9 @@ it('parses the settings that are records and switches; one that is broken counts
     activeLanguages: '[1]',
     showCouponsSpecials: false,
     enableDefaultCountry: true,
+    isReceiptOption: false,
+    showPointBalance: false,
+    isUseContactPage: true,
   });
   expect(settings.specificAddressDetails).toBeUndefined();
 });

@@ -58,65 +58,67 @@ type CultureTexts = Partial<Record<Culture, string>>;
  * and `isDataLayerSelectContentActive` (on), `hidePromotionCheckboxOnUserDetails` (the way to log in decides) and
  * `enableAddressFiltering` (the back end is asked).
  */
-type Switch =
-  | 'addSpecificAddressDetails'
-  | 'advancedAreaAvailabilityEnabled'
-  | 'allowLoginByEmailVerification'
-  | 'allowLoginBySmsVerification'
-  | 'allowUpdateAfterOrderClosed'
-  | 'allowUpdateOrder'
-  | 'autocompleteAddressField'
-  | 'chooseAreaOnEnterSite'
-  | 'cvvUpdateConfirm'
-  | 'discountClubActive'
-  | 'doNotRemoveTemporarilyMissingItems'
-  | 'enableAddressFiltering'
-  | 'enableDefaultCountry'
-  | 'enablePersonalizedCoupons'
-  | 'enablePersonalReplacement'
-  | 'enableSendingExternalUserId'
-  | 'hideInstallAppBanner'
-  | 'hidePromotionCheckboxOnUserDetails'
-  | 'includeDeliveryFeeInCart'
-  | 'isAddressVerificationEnabled'
-  | 'isAgProductsOriginFromPOSActive'
-  | 'isAgProductsOriginLegalTextActive'
-  | 'isCvvShownForCheckout'
-  | 'isDataLayerEventActive'
-  | 'isDataLayerPageviewEventActive'
-  | 'isDataLayerSelectContentActive'
-  | 'isDataLayerServerPurchaseEventActive'
-  | 'isEnableDeliveryDisclaimerPopUp'
-  | 'isExternalLoyaltyClubRegistrationEnabled'
-  | 'isFlexibleUnitNormalization'
-  | 'isGoogleMapDropPinAllow'
-  | 'isGoogleMapDropPinValidateHouseNumAndStreet'
-  | 'isHiddenBranchName'
-  | 'isHiddenCrmActive'
-  | 'isLoginViaOtpActive'
-  | 'isNewPromotionDesignEnabled'
-  | 'isOutOfStockDuration'
-  | 'isPhoneNumberMandatoryWhileRegistering'
-  | 'isReceiptOption'
-  | 'isShowImagesGiftCards'
-  | 'isShowOriginalPrice'
-  | 'isSingleEmailSelection'
-  | 'isUseContactPage'
-  | 'isUserMigrationEnabled'
-  | 'isUserVerificationActive'
-  | 'paymentOnUpdateOrder'
-  | 'preventUpdatingAnalyticsAfterCollection'
-  | 'registrationDomainsEnabled'
-  | 'shippingNoAvailableSlotsPopupEnable'
-  | 'shippingTermsPopupEnable'
-  | 'shouldUseMultiLanguageURLPath'
-  | 'showCouponsSpecials'
-  | 'showInStoreProductLocation'
-  | 'showPointBalance'
-  | 'showPriceWithoutBottleDeposit'
-  | 'showUnavailableProducts'
-  | 'sortCartByCategories'
-  | 'useDeliveryAddressAsBilling';
+export const SWITCHES = [
+  'addSpecificAddressDetails',
+  'advancedAreaAvailabilityEnabled',
+  'allowLoginByEmailVerification',
+  'allowLoginBySmsVerification',
+  'allowUpdateAfterOrderClosed',
+  'allowUpdateOrder',
+  'autocompleteAddressField',
+  'chooseAreaOnEnterSite',
+  'cvvUpdateConfirm',
+  'discountClubActive',
+  'doNotRemoveTemporarilyMissingItems',
+  'enableAddressFiltering',
+  'enableDefaultCountry',
+  'enablePersonalizedCoupons',
+  'enablePersonalReplacement',
+  'enableSendingExternalUserId',
+  'hideInstallAppBanner',
+  'hidePromotionCheckboxOnUserDetails',
+  'includeDeliveryFeeInCart',
+  'isAddressVerificationEnabled',
+  'isAgProductsOriginFromPOSActive',
+  'isAgProductsOriginLegalTextActive',
+  'isCvvShownForCheckout',
+  'isDataLayerEventActive',
+  'isDataLayerPageviewEventActive',
+  'isDataLayerSelectContentActive',
+  'isDataLayerServerPurchaseEventActive',
+  'isEnableDeliveryDisclaimerPopUp',
+  'isExternalLoyaltyClubRegistrationEnabled',
+  'isFlexibleUnitNormalization',
+  'isGoogleMapDropPinAllow',
+  'isGoogleMapDropPinValidateHouseNumAndStreet',
+  'isHiddenBranchName',
+  'isHiddenCrmActive',
+  'isLoginViaOtpActive',
+  'isNewPromotionDesignEnabled',
+  'isOutOfStockDuration',
+  'isPhoneNumberMandatoryWhileRegistering',
+  'isReceiptOption',
+  'isShowImagesGiftCards',
+  'isShowOriginalPrice',
+  'isSingleEmailSelection',
+  'isUseContactPage',
+  'isUserMigrationEnabled',
+  'isUserVerificationActive',
+  'paymentOnUpdateOrder',
+  'preventUpdatingAnalyticsAfterCollection',
+  'registrationDomainsEnabled',
+  'shippingNoAvailableSlotsPopupEnable',
+  'shippingTermsPopupEnable',
+  'shouldUseMultiLanguageURLPath',
+  'showCouponsSpecials',
+  'showInStoreProductLocation',
+  'showPointBalance',
+  'showPriceWithoutBottleDeposit',
+  'showUnavailableProducts',
+  'sortCartByCategories',
+  'useDeliveryAddressAsBilling',
+] as const;
+type Switch = (typeof SWITCHES)[number];
 
 /** Add the names that you read. */
 type TextSetting =
