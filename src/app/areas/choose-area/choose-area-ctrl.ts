@@ -348,8 +348,12 @@ export class ChooseAreaCtrl {
     const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
     if (searches !== this.searches) return;
     const others = names.filter(name => name !== text);
-    // It may also be another place, whose name begins like theirs.
-    if (others.length) return this.offer(others);
+    // A single word may be the whole name of another place.
+    if (others.length > 1 || (others.length && !text.includes(' '))) return this.offer(others);
+    if (others.length) {
+      this.area = others[0];
+      return this.searchTypedArea(true);
+    }
     this.result = 'noStore';
     this.changeVisibleState(AREA_NOT_FOUND);
   }
