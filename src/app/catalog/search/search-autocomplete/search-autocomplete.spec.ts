@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TransitionService } from '@uirouter/angular';
 import { createCart, product } from '../../../../testing/cart';
 import { Api } from '../../../frame/api/api';
+import { Links } from '../../../frame/routing/links';
 import { TagClauses } from '../../filters/tag-clauses';
 import { Products } from '../../lists/products';
 import { QvSearchAutocomplete } from './search-autocomplete';
@@ -13,6 +14,7 @@ it('what was found for a text doesn’t show for the next one, whose answer got 
   const { cart } = createCart({
     providers: [
       { provide: Api, useValue: { request } },
+      { provide: Links, useValue: {} },
       { provide: Products, useValue: { productsEditContext: () => ({}) } },
       { provide: TagClauses, useValue: { parsePermanentProductTags: async (params: object) => params } },
       { provide: TransitionService, useValue: { onStart: () => () => undefined } },
