@@ -1,10 +1,13 @@
+import { Location } from '@angular/common';
 import { Injector, NgZone, inject, runInInjectionContext } from '@angular/core';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { readStartAddress } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { onDevice } from '../frame/kept';
+import { quietly } from '../frame/quietly';
 import { Links } from '../frame/routing/links';
+import { namesAnotherShop } from '../frame/routing/named-shop';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { keepInvitation, showInvitation } from './invitation';
 
@@ -30,7 +33,9 @@ export function followDeepLinks(): void {
     if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
     const { address, invitation, signOn } = readStartAddress(path);
-    if (signOn) void injector.get(Session).signOn(signOn);
+    const loggedIn = signOn && injector.get(Session).signOn(signOn);
+    // For another branch the app starts anew, which would break that off.
+    if (namesAnotherShop(address, injector.get(Location).path())) await quietly(loggedIn);
     keepInvitation(invitation);
     if (!links.go(address)) links.go('/');
     if (invitation) void runInInjectionContext(injector, showInvitation);
