@@ -87,7 +87,7 @@ export class CartCheckout {
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
   /** One that nobody could look up, as the shopper has read. */
-  private unknownCode?: string;
+  unknownCode?: string;
   /** What the shopper read on the button, less what they have left out since. */
   private price = 0;
 

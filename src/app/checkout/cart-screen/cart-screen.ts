@@ -164,6 +164,7 @@ export class CartCtrl {
     });
 
     this.checkout.couponCode = '';
+    this.checkout.unknownCode = undefined;
     quietly(this.cart.init());
     if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
     void this.cart.save();

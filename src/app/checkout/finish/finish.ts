@@ -13,6 +13,7 @@ import { roundNumber } from '../../frame/round-number';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
+import { ORDER_STATUSES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
@@ -76,6 +77,7 @@ export class CheckoutFinishCtrl implements OnInit {
   protected slot = '';
 
   ngOnInit(): void {
+    this.events.on('orderCanceled', id => id === this.orderId && void this.giveWay(), this.destroyRef);
     void this.start();
   }
 
@@ -105,14 +107,17 @@ export class CheckoutFinishCtrl implements OnInit {
   private take(order: Order): void {
     const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
-    if (!timesDetails) {
+    if (order.statusId === ORDER_STATUSES.CANCELLED) return void this.giveWay();
+    const chosen = timesDetails?.deliveryTime?.newFrom;
+    const isMoved = !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
+    if (!timesDetails || isMoved) {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
       this.slot = slotText(order);
     }
     this.tellAnalytics(order);
     const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
-    const start = timesDetails?.deliveryTime?.newFrom ?? order.shippingTimeFrom;
+    const start = (isMoved ? undefined : chosen) ?? order.shippingTimeFrom;
     const last = calculateLastUpdateOrderDateTime(start);
     if (last) this.lastTimeUpdate = getTranslatedFullDateTime(last);
   }
