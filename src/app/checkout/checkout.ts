@@ -9,6 +9,7 @@ import { quietly } from '../frame/quietly';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { dropDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
+import { DraftOrigin } from './draft-origin';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 
@@ -52,6 +53,7 @@ export class CheckoutCtrl {
 
   constructor() {
     inject(CartCtrl).showCheckoutView = true;
+    inject(DraftOrigin).forgetOutdated();
     void this.enter();
   }
 

@@ -6,6 +6,18 @@ import type { AddressDetails, MobilePhone, TimesDetails } from './types';
 
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 
+/** On what an order depends without asking the shopper for it. */
+export interface MadeFrom {
+  cartId?: number;
+  /** The shopper's area, and whether the shop is in express mode. */
+  place: string;
+  /** The shopper's own address and phones. */
+  home: string;
+  /** Their cards and accounts, and the points that are set aside. */
+  money: string;
+  at: number;
+}
+
 /**
  * What the shopper has said so far of an order that isn't placed yet: the steps of the checkout fill it, and the order is
  * made of it. It stays while the app runs, so that the shopper can leave the checkout and come back.
@@ -23,6 +35,8 @@ export class OrderDraft {
   mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
+  /** What all that was made from, once the shopper has left the checkout. */
+  madeFrom?: MadeFrom;
 
   /** Somebody brings the order. */
   get isDelivery(): boolean {

@@ -8,7 +8,7 @@ import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
-import { dropOldDetails } from './address/given-details';
+import { dropDetails, dropOldDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
@@ -73,6 +73,8 @@ function lookForOrders(): void {
   addEventListener('online', lookNow);
   events.on('login', lookNow);
   const showOrdered = async (orderId: number, cartId: number) => {
+    // What was given for it isn't for the next one.
+    dropDetails();
     await quietly(look());
     // What is remembered may have been another order.
     if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);

@@ -29,6 +29,7 @@ import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { GivenDetails, keepGiven } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
+import { storedAddress } from './stored-address';
 
 /** The step that asks who gets the order, and where. */
 @Component({
@@ -96,9 +97,8 @@ export class CheckoutAddressCtrl {
   }
 
   private findKnown(): AddressDetails {
-    const { addresses = [] } = this.user.settings;
     const retailer = this.config.retailer!;
-    const [stored = {}] = addresses;
+    const stored = storedAddress(this.user.settings.addresses?.[0], this.areas, this.config) ?? {};
     dropUncheckedPlace(stored, retailer);
     const { id: addressId, friendlyName, ...address } = stored;
     const name = fullName(this.user.settings).trim() || friendlyName;
@@ -174,6 +174,8 @@ export class CheckoutAddressCtrl {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
+    // The step may have been open over night.
+    await delivery.renewOld(() => true);
     if (!this.isPointChosen) return { selector: '#multi_pickup' };
     return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
@@ -181,7 +183,8 @@ export class CheckoutAddressCtrl {
   /** Where to pick the order up, as far as there is a choice. */
   protected get isPointChosen(): boolean {
     const { areas } = this.delivery;
-    return !areas.length || areas.some(area => area === this.draft.timesDetails?.branchArea);
+    const chosen = this.draft.timesDetails?.branchArea?.area.id;
+    return !areas.length || areas.some(({ area }) => area.id === chosen);
   }
 
   protected choosePoint(branchArea: BranchArea): void {

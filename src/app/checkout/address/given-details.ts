@@ -8,7 +8,7 @@ import { whenLeaving } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-const DAY = 24 * 60 * 60 * 1000;
+export const DAY = 24 * 60 * 60 * 1000;
 
 /** What a shopper gives for the next order and nobody has stored yet. */
 export interface GivenDetails {

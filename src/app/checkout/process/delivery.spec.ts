@@ -165,22 +165,15 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('an address that is one of several places is saved with all that the shopper has given', async () => {
-  const { delivery, dialog, requests } = await create({
+it('an address that is one of several places is the order’s, not yet the shopper’s', async () => {
+  const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
-    address: { addressId: 7, state: 'NJ', country: 'United States', buildingCode: '12#', phone: '050' },
   });
   dialog.mockResolvedValue({ address: { text1: '1 Main St', lat: 40, lng: -74 }, externalPlaceId: 'x' } as never);
   await delivery.getDeliveryTimes();
-  expect(requests.find(({ method }) => method === 'PATCH')?.data).toEqual({
-    addresses: [
-      {
-        ...{ id: 7, text1: '1 Main St', street: 'Herzl', houseNumber: '5', city: 'Haifa', lat: 40, lng: -74 },
-        ...{ state: 'NJ', country: 'United States', buildingCode: '12#' },
-      },
-    ],
-  });
+  expect(draft.addressDetails).toMatchObject({ text1: '1 Main St', lat: 40, city: 'Haifa' });
+  expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 
 it('without an answer the slots that are known may do', async () => {

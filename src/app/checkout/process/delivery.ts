@@ -2,7 +2,6 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { AddressPlace } from '../../areas/address-form/address-place';
-import { HOUSE_ENTRIES, wholeAddress } from '../../areas/address-form/fields';
 import { addressRules, isMapMethod } from '../../areas/address-form/rules';
 import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
@@ -19,7 +18,6 @@ import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../cart-checks';
 import { feeOf, replaceFees } from '../../cart/fees';
-import { Api } from '../../frame/api/api';
 import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -31,9 +29,10 @@ import { succeeds } from '../../frame/succeeds';
 import { FRESH_MS } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
-import { keepLaterDays } from '../times/slots';
+import { findAgain, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
+import { addressLine, slotQuery, typeOf } from './slot-query';
 
 const NOT_RECOGNISED = "We didn't recognize the address you entered";
 const NO_DELIVERY =
@@ -49,7 +48,6 @@ interface OtherBranch {
 @Injectable()
 export class CheckoutDelivery {
   private readonly addresses = inject(AddressService);
-  private readonly api = inject(Api);
   private readonly areasService = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
@@ -76,20 +74,43 @@ export class CheckoutDelivery {
   areas: BranchArea[] = [];
   private charging: Promise<void> = Promise.resolve();
   /** When the slots were found that are known. */
-  private foundAt = Date.now();
+  private foundAt = 0;
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
 
   beginWith(first?: BranchArea): void {
-    this.first = first;
-    const areas = first?.area.areas ?? [];
-    if (areas.length > 1) this.setAreas(areas);
+    this.take(first);
     this.followMode();
+  }
+
+  /** An unfinished order keeps its area, with the slots that are free now. */
+  private take(found?: BranchArea): void {
+    this.first = found;
+    this.foundAt = found ? Date.now() : 0;
+    const before = this.draft.timesDetails?.branchArea;
+    const areas = found?.area.areas ?? [];
+    if (found && before) this.renew(found, before);
+    else if (areas.length > 1) this.setAreas(areas);
+  }
+
+  private renew(found: BranchArea, before: BranchArea): void {
+    this.apply(found, before.defaultSelected);
+    const details = this.draft.timesDetails!;
+    const same = [...this.areas, found].find(({ area }) => area.id === before.area.id);
+    if (same) {
+      details.branchArea = same;
+      keepLaterDays(before, same);
+      const again = findAgain(details, same);
+      if (again.deliveryDay) Object.assign(details, again);
+    } else if (!this.draft.isDelivery) {
+      // Only the shopper knows at which other place to pick it up.
+      details.branchArea = undefined;
+    }
   }
 
   /** For a pickup that began without its places. */
   async findPoints(): Promise<void> {
-    this.beginWith(await this.times.getTimes(this.type, this.query()));
+    this.beginWith(await this.times.getTimes(typeOf(this.draft), this.query()));
   }
 
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
@@ -128,7 +149,7 @@ export class CheckoutDelivery {
   > {
     this.checkingAddressInProgress = true;
     try {
-      const asked = this.times.getTimes(this.type, this.query(externalPlaceId));
+      const asked = this.times.getTimes(typeOf(this.draft), this.query(externalPlaceId));
       await quietly(asked);
       // Who has left the checkout is told nothing.
       if (this.destroyRef.destroyed) return {};
@@ -149,7 +170,7 @@ export class CheckoutDelivery {
 
   /** Asks already what `getDeliveryTimes` is about to ask. */
   prepare(): void {
-    quietly(this.times.getTimes(this.type, this.query()));
+    quietly(this.times.getTimes(typeOf(this.draft), this.query()));
   }
 
   /** The same with the slots that are free at this moment. */
@@ -160,17 +181,14 @@ export class CheckoutDelivery {
 
   /** Asks again for slots that are no longer fresh, in silence. Answers whether there are new ones. */
   async renewOld(isWanted: () => boolean): Promise<boolean> {
-    const before = this.draft.timesDetails?.branchArea;
+    const known = () => this.draft.timesDetails?.branchArea ?? this.first;
+    const before = known();
     if (!before || Date.now() < this.foundAt + FRESH_MS) return false;
     this.times.forget();
-    const answer = await quietly(this.times.getTimes(this.type, this.query()));
-    const details = this.draft.timesDetails;
-    const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || details?.branchArea !== before;
+    const answer = await quietly(this.times.getTimes(typeOf(this.draft), this.query()));
+    const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || known() !== before;
     if (!answer || isLate || !isWanted()) return false;
-    this.apply(answer, before.defaultSelected);
-    const area = this.areas.find(each => each.area.id === before.area.id) ?? details!.branchArea!;
-    details!.branchArea = area;
-    keepLaterDays(before, area);
+    this.take(answer);
     return true;
   }
 
@@ -179,7 +197,7 @@ export class CheckoutDelivery {
     if (this.checkingAddressInProgress) return undefined;
     this.checkingAddressInProgress = true;
     try {
-      return await this.times.getTimes(this.type, { ...this.query(), startDate });
+      return await this.times.getTimes(typeOf(this.draft), { ...this.query(), startDate });
     } finally {
       this.checkingAddressInProgress = false;
     }
@@ -233,45 +251,12 @@ export class CheckoutDelivery {
     keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }
 
-  private get type() {
-    const { isDelivery, isPickAndGo } = this.draft;
-    if (!isDelivery) return DELIVERY_TYPES.PICKUP;
-    return isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
-  }
-
   private query(placeId?: string): SlotQuery {
-    const { cart, config, draft } = this;
-    const query = {
-      cartId: cart.serverCartId,
-      languageId: config.language.id,
-      isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag,
-    };
-    if (!draft.isDelivery) return query;
-    const { street, houseNumber, city, state, zipCode, lat, lng, ...address } = draft.addressDetails ?? {};
-    const externalPlaceId = placeId ?? address.externalPlaceId ?? undefined;
-    const isDropPinAddress = !!(lat && lng) && !address.externalPlaceId;
-    const { entry, line: text1 } = this;
-    return {
-      ...query,
-      address: { text1, street, houseNumber, entry, city, state, zipCode, isDropPinAddress, isNewAddressVersion: true },
-      externalPlaceId,
-      ...(this.isMapMethod && lat && lng && { lat, lng }),
-    };
+    return slotQuery(this.draft, this.cart, this.config, placeId);
   }
 
-  /** The map finds areas by one line of text; elsewhere the form has a street and a house number instead. */
   get line(): string | undefined {
-    const { text1, street, houseNumber } = this.draft.addressDetails ?? {};
-    return this.isMapMethod || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');
-  }
-
-  private get isMapMethod(): boolean {
-    return isMapMethod(this.config.retailer!);
-  }
-
-  private get entry(): string | undefined {
-    const entry = this.draft.addressDetails?.entry;
-    return !entry || entry === translate(HOUSE_ENTRIES[0]) ? undefined : entry;
+    return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
   /** The cart is worth a delivery there; the shopper is told when it isn't, unless they have left the checkout. */
@@ -308,9 +293,9 @@ export class CheckoutDelivery {
     return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;
   }
 
-  /** Where the shop is in one of two modes, the area follows from that: the shopper's own, else one of the mode. */
+  /** Where the shop is in one of two modes, the area that delivers follows from that: the shopper's own, else one of the mode. */
   private fitting(areas: AreaTimes[]): AreaTimes[] {
-    if (!this.mode.isOffered) return areas;
+    if (!this.mode.isOffered || !this.draft.isDelivery) return areas;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
     // Who chose express delivery before an area's days may still take one of these.
     const isExpressChosen = this.mode.isExpress && deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
@@ -341,7 +326,7 @@ export class CheckoutDelivery {
   private async renewDefault(): Promise<void> {
     const { isDeliveryWithinDaysByTag } = this.config.retailer!;
     const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
-    const answer = await quietly(this.times.getTimes(this.type, query));
+    const answer = await quietly(this.times.getTimes(typeOf(this.draft), query));
     if (answer) this.apply(answer, true);
   }
 
@@ -371,7 +356,7 @@ export class CheckoutDelivery {
   private async askWhich(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
     const details = this.draft.addressDetails;
     const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;
-    if (!this.isMapMethod || isKnown || !areas.length) return undefined;
+    if (!isMapMethod(this.config.retailer!) || isKnown || !areas.length) return undefined;
     const load = () =>
       import('../../areas/checkout-pick-specific-area/checkout-pick-specific-area').then(
         m => m.ChooseFromNumberOfAreas,
@@ -383,14 +368,7 @@ export class CheckoutDelivery {
     Object.assign(details, picked.address, { isSuggestedAddress: true });
     // Until the shopper types another.
     this.place.backup();
-    this.saveAddress();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
-  }
-
-  private saveAddress(): void {
-    const details = this.draft.addressDetails!;
-    const data = { addresses: [{ id: details.addressId, ...wholeAddress(details), entry: this.entry }] };
-    quietly(this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data }));
   }
 
   /**

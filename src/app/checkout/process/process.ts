@@ -25,6 +25,7 @@ import { keptDetails } from '../address/given-details';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import type { CheckoutMethod } from '../../areas/enums';
+import { DraftOrigin } from '../draft-origin';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { firstReceiptOption, offeredSubstitutions } from '../order-preferences/offered';
@@ -102,6 +103,7 @@ export class CheckoutProcessCtrl implements OnInit {
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
+    inject(DraftOrigin).follow(destroyRef);
     this.fillInPreferences();
 
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);

@@ -1,0 +1,16 @@
+import type { Address } from '../../account/types';
+import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { typedPlace } from '../../areas/typed-place';
+import type { Config } from '../../frame/config/config';
+
+/** The address in the shopper's record. Where it says nothing it takes what was typed to find the area. */
+export function storedAddress(
+  stored: Address | undefined,
+  areas: QvDeliveryAreasService,
+  { retailer }: Config,
+): Address | undefined {
+  const { address, area, components } = typedPlace();
+  const city = components ? areas.addressComponentsToQvAddress(components).city : area;
+  if (!stored || !city || stored.city === city || retailer!.settings.autocompleteAddressField) return stored;
+  return { ...stored, text1: stored.text1 || (address ?? ''), city: stored.city || city };
+}

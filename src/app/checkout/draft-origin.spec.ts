@@ -1,0 +1,68 @@
+import { DestroyRef } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { User } from '../account/user';
+import { ChosenArea } from '../areas/chosen-area';
+import { DeliveryMode } from '../areas/delivery-mode';
+import { Cart } from '../cart/cart';
+import { keepDetails, keptDetails } from './address/given-details';
+import { DraftOrigin } from './draft-origin';
+import { OrderDraft } from './order-draft';
+
+const HOUR = 3_600_000;
+
+function openShop() {
+  const settings = {
+    addresses: [{ text1: 'Herzl 5' }],
+    phones: [{ phoneNumber: '050' }],
+    creditCards: [{ id: 31 }],
+    loyaltyClubs: [{}] as { redeemedPointsAmount?: number }[],
+  };
+  const [cart, chosen, mode] = [{ serverCartId: 7 }, { branchAreaId: 101 }, { isExpress: false }];
+  const services = [
+    [Cart, cart],
+    [ChosenArea, chosen],
+    [DeliveryMode, mode],
+    [User, { settings }],
+  ];
+  TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
+  return { cart, chosen, mode, settings };
+}
+
+/** Who has left the checkout at its last step, and comes back after `change`. */
+function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method?: 'pickAndGo') {
+  const shop = openShop();
+  const { chosen, settings } = shop;
+  const [draft, origin] = [TestBed.inject(OrderDraft), TestBed.inject(DraftOrigin)];
+  draft.begin({ method: 'delivery', state: 'summary', paymentDetails: { paymentMethod: 'CreditCard' } });
+  keepDetails({ address: { friendlyName: 'Rosa' } }, 1);
+  let leave!: () => void;
+  origin.follow({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
+  // What the shopper does in the checkout is no reason to begin anew.
+  chosen.branchAreaId = 102;
+  settings.loyaltyClubs[0].redeemedPointsAmount = 20;
+  leave();
+  change(shop);
+  origin.forgetOutdated(method);
+  const { state, paymentDetails } = draft;
+  return [!!keptDetails(1).address, !!state, !!paymentDetails];
+}
+
+afterEach(() => vi.useRealTimers());
+
+it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
+  ['nothing', () => undefined, [true, true, true]],
+  ['the cart', ({ cart }) => (cart.serverCartId = 8), [false, false, false]],
+  ['the day', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
+  ['the area', ({ chosen }) => (chosen.branchAreaId = 105), [true, false, false]],
+  ['the shop’s mode', ({ mode }) => (mode.isExpress = true), [true, false, false]],
+  ['the stored address', ({ settings }) => (settings.addresses = [{ text1: 'Herzl 6' }]), [true, false, false]],
+  ['the stored phone', ({ settings }) => (settings.phones = []), [true, false, false]],
+  ['the cards', ({ settings }) => (settings.creditCards = []), [true, true, false]],
+  ['the points set aside', ({ settings }) => (settings.loyaltyClubs = [{}]), [true, true, false]],
+])('when %s has changed, of what was given, the step and the payment stay %j', (_, change, kept) => {
+  expect(comeBack(change)).toEqual(kept);
+});
+
+it('a cart of the store’s begins an order of its own', () => {
+  expect(comeBack(() => undefined, 'pickAndGo')).toEqual([false, false, false]);
+});

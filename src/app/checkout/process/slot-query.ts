@@ -1,0 +1,43 @@
+import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
+import { isMapMethod } from '../../areas/address-form/rules';
+import type { SlotQuery } from '../../areas/delivery-times';
+import { DELIVERY_TYPES } from '../../areas/enums';
+import type { Cart } from '../../cart/cart';
+import type { Config } from '../../frame/config/config';
+import { translate } from '../../frame/filters/translate';
+import type { OrderDraft } from '../order-draft';
+import type { AddressDetails } from '../types';
+
+/** How the area that brings the order is found. */
+export function typeOf({ isDelivery, isPickAndGo }: OrderDraft) {
+  if (!isDelivery) return DELIVERY_TYPES.PICKUP;
+  return isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
+}
+
+/** Asks for the areas and slots of the order's own address. */
+export function slotQuery(draft: OrderDraft, cart: Cart, config: Config, placeId?: string): SlotQuery {
+  const query = {
+    cartId: cart.serverCartId,
+    languageId: config.language.id,
+    isDeliveryWithinDaysByTag: config.retailer!.isDeliveryWithinDaysByTag,
+  };
+  if (!draft.isDelivery) return query;
+  const { addressDetails = {} } = draft;
+  const { street, houseNumber, city, state, zipCode, lat, lng, ...address } = addressDetails;
+  const externalPlaceId = placeId ?? address.externalPlaceId ?? undefined;
+  const isDropPinAddress = !!(lat && lng) && !address.externalPlaceId;
+  const [entry, text1] = [entryOf(addressDetails), addressLine(addressDetails, config)];
+  return {
+    ...query,
+    address: { text1, street, houseNumber, entry, city, state, zipCode, isDropPinAddress, isNewAddressVersion: true },
+    externalPlaceId,
+    ...(isMapMethod(config.retailer!) && lat && lng && { lat, lng }),
+  };
+}
+
+/** The map finds areas by one line of text; elsewhere the form has a street and a house number instead. */
+export function addressLine({ text1, street, houseNumber }: AddressDetails, { retailer }: Config): string | undefined {
+  return isMapMethod(retailer!) || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');
+}
+
+const entryOf = ({ entry }: AddressDetails) => (!entry || entry === translate(HOUSE_ENTRIES[0]) ? undefined : entry);
