@@ -39,19 +39,22 @@ export class ShopperArea {
     const isDelivery = deliveryTypeId === DELIVERY_TYPES.DELIVERY;
     const deliveryTypeIds = isDelivery ? [deliveryTypeId, DELIVERY_TYPES.EXPRESS_DELIVERY] : [deliveryTypeId];
     if (!userId) return this.updateDeliveryLineAnonymous(area, deliveryTypeIds, options);
-    return this.api.request({
-      method: 'POST',
-      url: '/v2/retailers/:rid/users/:uid/set-area',
-      data: {
-        userId,
-        areaId,
-        areaName,
-        branchId: area.branchId ?? area.branch?.id ?? null,
-        deliveryTypeId: deliveryTypeIds,
-        cartId: storedCartId() ?? null,
-        includeDeliveryFeeInCart: !!this.config.retailer?.settings.includeDeliveryFeeInCart,
+    return this.api.request(
+      {
+        method: 'POST',
+        url: '/v2/retailers/:rid/users/:uid/set-area',
+        data: {
+          userId,
+          areaId,
+          areaName,
+          branchId: area.branchId ?? area.branch?.id ?? null,
+          deliveryTypeId: deliveryTypeIds,
+          cartId: storedCartId() ?? null,
+          includeDeliveryFeeInCart: !!this.config.retailer?.settings.includeDeliveryFeeInCart,
+        },
       },
-    });
+      options,
+    );
   }
 
   async updateDeliveryLineAnonymous(

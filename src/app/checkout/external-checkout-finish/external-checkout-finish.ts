@@ -28,6 +28,7 @@ import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
 import { Outcome, thanksFor } from '../outcome';
 import { PROCESS } from '../step-order';
+import { ShopperRecord } from '../submission/shopper-record';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 
@@ -53,6 +54,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly events = inject(Events);
   private readonly external = inject(ExternalCheckout);
   private readonly orders = inject(Orders);
+  private readonly record = inject(ShopperRecord);
   private readonly state = inject(StateService);
   private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
@@ -185,7 +187,9 @@ export class ExternalCheckoutFinishCtrl {
     // What is ordered leaves the cart, whatever else is known of it.
     const order = (await quietly(asked)) ?? { id };
     this.events.emit('checkout', order);
-    if (this.checkoutData?.request?.options?.cartId !== this.cart.serverCartId) return;
+    const { options } = this.checkoutData?.request ?? {};
+    if (isKnown && options) void this.record.learn(options).then(() => this.users.refresh());
+    if (options?.cartId !== this.cart.serverCartId) return;
     beginNextCart(this.cart, order.lines && quantitiesOf(order));
   }
 }

@@ -3,7 +3,7 @@ import { RawParams, RejectType, Rejection, StateService } from '@uirouter/angula
 import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import { forgetTypedComponents } from '../../areas/typed-place';
+import { forgetTypedComponents, forgetTypedTexts } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
 import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -24,6 +24,7 @@ import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { LatestOrder } from './latest-order';
 import { purchaseOf } from './purchase';
+import { ShopperRecord } from './shopper-record';
 import type { PlacedOrder } from './types';
 
 declare module '../../frame/events' {
@@ -55,6 +56,7 @@ export class OrderEnd {
   private readonly external = inject(ExternalCheckout);
   private readonly latest = inject(LatestOrder);
   private readonly orders = inject(Orders);
+  private readonly record = inject(ShopperRecord);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
@@ -62,16 +64,20 @@ export class OrderEnd {
     const { dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
     // One order is one purchase, however many tabs find it.
-    const isTold = orderExists || !!this.latest.find(id);
+    const isKnown = !!this.latest.find(id);
+    const isTold = orderExists || isKnown;
     const purchase = purchaseOf(this.cart, draft, id);
     dataLayer.pushDebug('analytics debug on mobilePurchaseA', true);
     events.emit('checkout', order);
+    forgetTypedTexts();
     forgetTypedComponents();
     // The page may be loaded anew before the shopper has heard of the order.
     dropDetails();
     this.orders.barcode = null;
     this.latest.keep(id, attempt.cartId);
+    const ordered = isKnown ? undefined : this.latest.find(id);
     this.beginCart(attempt);
+    const isNoted = ordered && this.record.learn(ordered, draft.paymentDetails);
     if (isTold) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
     else {
       dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
@@ -84,6 +90,7 @@ export class OrderEnd {
     draft.begin();
     // The step that has just closed has kept them once more.
     dropDetails();
+    await isNoted;
     void this.user.refresh();
   }
 

@@ -1,6 +1,5 @@
 import type { ChosenArea } from '../../areas/chosen-area';
-import type { Address, Phone } from '../../account/types';
-import { PHONE_TYPES } from '../../account/enums';
+import type { Address } from '../../account/types';
 import type { AddressForm } from '../../areas/address-form/address-form';
 import { wholeAddress } from '../../areas/address-form/fields';
 import { isMapMethod } from '../../areas/address-form/rules';
@@ -54,7 +53,7 @@ function deliveryAddress(draft: OrderDraft, form: AddressForm, config: Config): 
 }
 
 /** The address as the back end keeps it. One that was marked on the map has no street of its own. */
-export function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
+function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
   const { addressDetails = {}, isDelivery } = draft;
   const address: Address = { id: addressDetails.addressId, ...wholeAddress(addressDetails) };
   const { street, houseNumber, entry } = address;
@@ -64,16 +63,6 @@ export function orderAddress(draft: OrderDraft, form: AddressForm, config: Confi
     return { ...address, street: '', houseNumber: '', externalPlaceId: undefined };
   }
   return { ...address, externalPlaceId: address.externalPlaceId || null };
-}
-
-/** The shopper's mobile phone, as the shopper's record takes it. */
-export function orderPhone({ mobilePhone, addressDetails }: OrderDraft, { retailer }: Config): Phone {
-  const { customPhoneNumber, areaCode = '', countryCode, phoneId } = mobilePhone ?? {};
-  const typeVal = PHONE_TYPES.MOBILE;
-  if (!retailer!.customPhoneValidation?.isActive || !customPhoneNumber) {
-    return { phoneNumber: addressDetails?.phone, typeVal };
-  }
-  return { phoneNumber: areaCode + customPhoneNumber, typeVal, areaCode, countryCode, phoneId, customPhoneNumber };
 }
 
 /** A carrier takes it, or it comes in a slot. */

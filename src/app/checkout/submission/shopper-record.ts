@@ -1,0 +1,55 @@
+import { Injectable, inject } from '@angular/core';
+import { PHONE_TYPES } from '../../account/enums';
+import { Session } from '../../account/session';
+import type { Phone } from '../../account/types';
+import { User } from '../../account/user';
+import { ChosenArea } from '../../areas/chosen-area';
+import { ShopperArea } from '../../areas/shopper-area';
+import { Api } from '../../frame/api/api';
+import { onDevice } from '../../frame/kept';
+import { quietly } from '../../frame/quietly';
+import type { PaymentDetails } from '../../payments/types';
+import type { OrderRequest } from './types';
+
+/** What an order says of phone, address and area, the next one begins with. An order that is given up says nothing. */
+@Injectable({ providedIn: 'root' })
+export class ShopperRecord {
+  private readonly api = inject(Api);
+  private readonly chosen = inject(ChosenArea);
+  private readonly session = inject(Session);
+  private readonly shopperArea = inject(ShopperArea);
+  private readonly user = inject(User);
+
+  /** Once the order is placed, which stands whether or not this can be noted. */
+  async learn(order: Partial<OrderRequest>, paid: PaymentDetails = {}): Promise<void> {
+    const { isNewAddressVersion: _, isDropPinAddress: __, ...address } = order.address ?? {};
+    const data = {
+      phones: { [PHONE_TYPES.MOBILE]: phoneOf(order) },
+      storeCreditAccountNumber: paid.storeCredit,
+      paypalAccount: paid.paypalAccount,
+      receiptOption: order.receiptOption,
+      address: order.address && address,
+    };
+    const http = { method: 'PATCH', url: 'retailers/:rid/users/:uid', data };
+    await quietly(this.api.request(http, { fireAndForgot: true }));
+    await this.move(order);
+  }
+
+  private async move({ areaId }: Partial<OrderRequest>): Promise<void> {
+    const area = this.chosen.branch?.areas?.find(({ id }) => id === areaId);
+    const { uid } = this.session.getUserLoginData() ?? {};
+    // The login may have ended meanwhile.
+    if (!uid || !area || area.id === this.user.settings.areaId) return;
+    onDevice.setItem('areaId', String(area.id));
+    onDevice.setItem('area', area.name ?? '');
+    await quietly(this.shopperArea.setUserArea(area, uid, { fireAndForgot: true }));
+  }
+}
+
+/** The shopper's mobile phone, as their record takes it. */
+function phoneOf({ customPhoneValidation, phoneNumber, phoneNumberObject = {} }: Partial<OrderRequest>): Phone {
+  const { customPhoneNumber, areaCode = '', countryCode, phoneId } = phoneNumberObject;
+  const typeVal = PHONE_TYPES.MOBILE;
+  if (!customPhoneValidation || !customPhoneNumber) return { phoneNumber, typeVal };
+  return { phoneNumber: areaCode + customPhoneNumber, typeVal, areaCode, countryCode, phoneId, customPhoneNumber };
+}
