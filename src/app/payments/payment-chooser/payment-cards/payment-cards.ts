@@ -3,10 +3,13 @@ import { FormsModule } from '@angular/forms';
 import { CardNumber } from '../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../areas/chosen-area';
 import type { CreditCard } from '../../../account/types';
+import { Session } from '../../../account/session';
 import { User } from '../../../account/user';
+import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { quietly } from '../../../frame/quietly';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { CREDIT_CARD_TYPES } from '../../enums';
 import type { AddressDetails, ValidationResult } from '../../../checkout/types';
@@ -26,8 +29,10 @@ import { Missing } from '../missing';
   styleUrl: './payment-cards.scss',
 })
 export class PaymentCards {
+  private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly session = inject(Session);
   private readonly stored = inject(StoredCards);
   protected readonly user = inject(User).settings;
 
@@ -44,13 +49,15 @@ export class PaymentCards {
   protected isCvvLeft = false;
 
   protected readonly clubName = this.config.retailer!.loyaltyClubDriver?.name;
-  protected readonly cvvText =
-    this.config.retailer!.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
-    'hover description for cvv';
   protected readonly instalments = Array.from(
     { length: Number(this.chosen.getBranchSettings().paymentsNumber) || 1 },
     (_, index) => index + 1,
   );
+
+  protected get cvvText(): string {
+    const { language, retailer } = this.config;
+    return retailer!.settings.cvvDescriptionTextReplacement?.[language.id] || 'hover description for cvv';
+  }
 
   protected isChosen(card: CreditCard): boolean {
     return card.id === this.details().creditCard?.id;
@@ -75,7 +82,12 @@ export class PaymentCards {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      await chooseAfter(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
+      const add = () => chooseAfter(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
+      const clubCard = () => this.session.getUserLoginData()?.loyaltyClubCardId;
+      const before = clubCard();
+      // A card of the club's would load the app anew, and what has been given for the order would be lost.
+      await this.session.withoutReload(add);
+      if (clubCard() !== before) quietly(this.cart.forceUpdate());
     } catch (reason) {
       // The shopper thought better of it.
       if (reason) throw reason;
