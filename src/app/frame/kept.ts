@@ -115,12 +115,14 @@ export class Kept<Key extends string> {
     for (const key in this.rules) if (this.rules[key][0] === 'shopper') this.removeItem(key);
   }
 
-  /** Also what isn't in the list, as that of an outside script. */
-  clear(): void {
-    const anybodys = (Object.keys(this.rules) as Key[]).filter(key => this.rules[key][0] === 'anybody');
-    const values = anybodys.map(key => [key, this.getItem(key)] as const);
+  /** Also what isn't in the list, as that of an outside script. What is named stays. */
+  clear(others: readonly Key[] = []): void {
+    const staying = (Object.keys(this.rules) as Key[]).filter(
+      key => this.rules[key][0] === 'anybody' || others.includes(key),
+    );
+    const values = staying.flatMap(key => [key, untilKey(key)]).map(key => [key, this.storage.getItem(key)] as const);
     this.storage.clear();
-    for (const [key, value] of values) if (value !== null) this.setItem(key, value);
+    for (const [key, value] of values) if (value !== null) this.storage.setItem(key, value);
   }
 
   private get storage(): Storage {

@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { withParams } from './config/start-address';
-import { onDevice } from './kept';
+import { type DeviceKey, onDevice } from './kept';
 import { useHash } from './routing/address';
 import { Destination } from './routing/destination';
 import { withoutLogin } from './routing/root-params';
@@ -15,6 +15,9 @@ export const PENDING_ORDER = 'unansweredOrder';
 export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
 /** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
+
+/** Stay for who logs in again: what was given for the next order, which knows whose it is, and the filter of the whole shop. */
+const ENDED_LOGIN_LEAVES: readonly DeviceKey[] = ['newAddress', 'zentaro-permanentFilters'];
 
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })
@@ -52,14 +55,14 @@ export class Reload {
     this.startAt(withoutLogin(this.destination.address));
   }
 
-  /** Empties local storage, login included, but for what survives every clearing. */
-  clearLocalStorage(): void {
-    onDevice.clear();
+  /** Empties local storage, login included, but for what survives every clearing and what is named. */
+  clearLocalStorage(others?: readonly DeviceKey[]): void {
+    onDevice.clear(others);
   }
 
   /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */
   clearAllStorage(): void {
-    this.clearLocalStorage();
+    this.clearLocalStorage(ENDED_LOGIN_LEAVES);
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
