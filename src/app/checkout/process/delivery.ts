@@ -259,6 +259,12 @@ export class CheckoutDelivery {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
+  /** The same of the area that brings the order, after the cart has changed. */
+  async isStillWorthIt(): Promise<boolean> {
+    const { isDelivery, timesDetails } = this.draft;
+    return !isDelivery || !timesDetails?.branchArea || this.isWorthIt(timesDetails.branchArea.area);
+  }
+
   /** The cart is worth a delivery there; the shopper is told when it isn't, unless they have left the checkout. */
   private async isWorthIt({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;

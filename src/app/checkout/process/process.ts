@@ -114,7 +114,6 @@ export class CheckoutProcessCtrl implements OnInit {
     whenBack(() => this.renewTimes());
     destroyRef.onDestroy(() => {
       followed();
-      this.cart.disableLoyalty(false);
       quietly(this.timeCheck.end());
     });
   }
@@ -141,6 +140,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (this.destroyRef.destroyed || step !== this.steps.step) return;
     if (!this.cart.isInStep) return this.design.alert(whatFailed());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
+    if (this.steps.isLast && !(await this.mayStillCome())) return;
     if (this.steps.isLast) await this.submission.submitOrder(total);
     else await step?.nextView?.();
   };
@@ -298,6 +298,14 @@ export class CheckoutProcessCtrl implements OnInit {
     this.timeChecked = Promise.resolve(true);
     void this.steps.goTo(STEPS.TIMES);
     return false;
+  }
+
+  /** What has come into the cart since the time was chosen, or has left it, may need another, or be too little. */
+  private async mayStillCome(): Promise<boolean> {
+    if (!this.timeCheck.isOutdated) return true;
+    if (!(await this.delivery.isStillWorthIt())) return false;
+    this.timeChecked = this.checkTime();
+    return this.timeChecked;
   }
 
   private async mayLoseDiscounts(): Promise<boolean> {

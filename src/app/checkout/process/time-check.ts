@@ -3,6 +3,7 @@ import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
 import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
+import { quantitiesIn } from '../../cart/ordered-cart';
 import { savedInTheEnd } from '../../cart/sync/settled';
 import type { CartLine, Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
@@ -24,9 +25,26 @@ export class TimeCheck {
   private readonly sales = inject(IrrelevantSales);
   /** How many times have been chosen, or given up: only the last one counts. */
   private choices = 0;
+  /** What the cart held when the last time was found right for it. */
+  private checked?: string;
+
+  /** Another device may have put more into the cart since, or taken something out. */
+  get isOutdated(): boolean {
+    return this.checked !== undefined && this.checked !== this.held;
+  }
 
   /** Answers false when it takes another time, or the shopper would rather have one. Fails when the cart can't be priced. */
   async check(times: TimesDetails): Promise<boolean> {
+    const isRight = await this.find(times);
+    this.checked = this.held;
+    return isRight;
+  }
+
+  private get held(): string {
+    return JSON.stringify(quantitiesIn(this.cart));
+  }
+
+  private async find(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
     // The cart may have grown since.
@@ -39,7 +57,7 @@ export class TimeCheck {
     const isPricedForThen = await this.priceFor(times);
     if (!isPricedForThen && !this.unsold(day).length) return true;
 
-    const unavailable = await this.find(day, isPricedForThen);
+    const unavailable = await this.findMissing(day, isPricedForThen);
     if (choice !== this.choices) return true;
     const { finalPriceForView, finalPriceForViewPotential } = cart.total;
     const { lines, specials, coupons } = unavailable;
@@ -48,7 +66,7 @@ export class TimeCheck {
     const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
     if (!(lines.length || isDearer) || (isNewDesign && !isNamed)) return true;
 
-    const refresh = async () => Object.assign(unavailable, await this.find(day, isPricedForThen));
+    const refresh = async () => Object.assign(unavailable, await this.findMissing(day, isPricedForThen));
     const offs = (['cart.lines.remove', 'cart.update.complete'] as const).map(event =>
       this.events.on(event, () => void refresh()),
     );
@@ -84,7 +102,7 @@ export class TimeCheck {
   }
 
   /** All that can't be had then, and what the cart costs without it. */
-  private async find(day: Date, isPricedForThen: boolean): Promise<Unavailable> {
+  private async findMissing(day: Date, isPricedForThen: boolean): Promise<Unavailable> {
     const { cart } = this;
     const lines = this.unsold(day);
     const changed = isPricedForThen ? cart.getLines().filter(line => isIrrelevantSale(line)) : [];
@@ -100,6 +118,7 @@ export class TimeCheck {
   /** There is no time any more for which the cart is to be priced. */
   end(): Promise<void> {
     this.choices++;
+    this.checked = undefined;
     return this.priceForToday();
   }
 
