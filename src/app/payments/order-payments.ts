@@ -104,7 +104,7 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
     if (isConsentGiven(details)) main.token = paymentToken;
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
-    main.token = paymentToken?.trim();
+    main.token = details.orderNumber?.trim();
   } else if (leadsToPage(methodId) && paymentToken) {
     Object.assign(main, { token: paymentToken, authNum });
   }

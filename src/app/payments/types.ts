@@ -112,7 +112,9 @@ export interface PaymentDetails {
   storeCredit?: string;
   paypalAccount?: PaypalAccount;
   paypalPayerId?: string;
-  /** What a payment page answered, or an organisation's order confirmation number. */
+  /** An organisation's order confirmation number. */
+  orderNumber?: string;
+  /** What a payment page answered. */
   paymentToken?: string;
   authNum?: string;
 

@@ -3,7 +3,7 @@ import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
 import { CHECKOUT_METHODS } from '../../areas/enums';
-import { PAYMENT_METHODS } from '../../payments/methods';
+import { PAYMENT_METHODS, type PaymentMethodName } from '../../payments/methods';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../../payments/types';
 import { STEPS } from '../step-order';
 import { findAgain } from '../times/slots';
@@ -47,20 +47,25 @@ function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externa
   };
 }
 
+/** What the shopper has typed goes as a token, too. */
+const TYPED: Partial<Record<PaymentMethodName, keyof PaymentDetails>> = {
+  [PAYMENT_METHODS.NAMES.STORE_CREDIT]: 'storeCredit',
+  [PAYMENT_METHODS.NAMES.ORGANIZATION]: 'orderNumber',
+};
+
 function paymentOf({ payments = [], payment, invitePromotion }: Options): PaymentDetails {
   // The main one is the last of several.
   const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
   const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
-  const isStoreCredit = paymentMethod === PAYMENT_METHODS.NAMES.STORE_CREDIT;
   // Points are known to the back end.
   const parts = payments.filter(each => each !== main && each.methodId !== PAYMENT_METHODS.IDS.LOYALTY_POINTS);
   return {
     ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },
     ...(creditCardId && { creditCard: { id: creditCardId, isLoyalty, lastFourDigits: '' } }),
     ...(billingAgreement && { paypalAccount: { id: 0, email: '', billingAgreement } }),
-    ...(token && { [isStoreCredit ? 'storeCredit' : 'paymentToken']: token }),
+    ...(token && { [TYPED[paymentMethod] ?? 'paymentToken']: token }),
     giftCards: Object.fromEntries(parts.map(part => [part.methodId, giftCardOf(part)])),
   };
 }

@@ -181,7 +181,7 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
   ['one try without a token', [outage], { paymentMethod: 'CallCustomer' }, 1],
   // The next order stands on the same number.
   ['a refusal on credit on file', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
-  ['a refusal to an organisation', [refused], { paymentMethod: 'Organization', paymentToken: 'O1' }, 1],
+  ['a refusal to an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
 ])('gives up after %s, and frees what was held back', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
