@@ -76,7 +76,7 @@ export class IrrelevantSales {
 
     const day = startOfDay(time.newFrom ?? end ?? new Date());
     const isSold = (line: CartLine) => isSellOnDate(line, day, day.getUTCDay());
-    const all = Object.values(cart.lines);
+    const all = cart.getLines();
     const lines = all.filter(line => isIrrelevantSale(line, skip) || !isSold(line));
     markStock(all);
     const outOfStock = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);

@@ -125,6 +125,8 @@ export interface PaymentDetails {
   promoCode?: string;
   /** The one that isn't taken, and why. */
   refusedPromo?: { code: string; text: string };
+  /** One that nobody could look up, as the shopper has read. */
+  unknownPromo?: string;
   invitePromotion?: InvitePromotion;
 
   isLoyaltyPackageEnabled?: boolean;

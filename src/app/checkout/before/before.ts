@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -6,6 +6,7 @@ import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
+import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { staying } from '../../frame/staying';
@@ -41,6 +42,9 @@ export class CheckoutBeforeCtrl {
 
   constructor() {
     inject(OrderDraft).begin();
+    // By the menu. The shopper's own change of it here leads on at once.
+    const follow = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
+    inject(Events).on('config.branchAreaId.set', follow, inject(DestroyRef));
   }
 
   protected get isPickup(): boolean {

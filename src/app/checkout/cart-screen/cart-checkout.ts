@@ -276,7 +276,7 @@ export class CartCheckout {
 
   /** Rejects when the shopper would rather go back to the cart. */
   private async dropUnavailable(): Promise<void> {
-    const all = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
+    const all = this.cart.getLines().filter(line => !line.deliveryProduct);
     markStock(all);
     const lines = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);
     if (!lines.length) return;

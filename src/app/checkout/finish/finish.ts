@@ -72,9 +72,9 @@ export class CheckoutFinishCtrl implements OnInit {
       ? this.config.retailer!.loyaltyClubDriver?.clientConfig?.text?.postCheckout
       : undefined;
   /** Until when the order may be changed. */
-  protected lastTimeUpdate = '';
-  /** When it comes, where the app doesn't remember that itself. */
-  protected slot = '';
+  private last?: Date | null;
+  /** Says when it comes, where the app doesn't remember that itself. */
+  private order?: Order;
 
   ngOnInit(): void {
     this.events.on('orderCanceled', id => id === this.orderId && void this.giveWay(), this.destroyRef);
@@ -100,6 +100,14 @@ export class CheckoutFinishCtrl implements OnInit {
     if (markup?.trim()) setTimeout(() => void this.design.alert({ markup, buttonText: 'OK' }), 100);
   }
 
+  protected get lastTimeUpdate(): string {
+    return this.last ? getTranslatedFullDateTime(this.last) : '';
+  }
+
+  protected get slot(): string {
+    return this.order ? slotText(this.order) : '';
+  }
+
   protected get deliveryTypeText(): 'delivery' | 'pickup' {
     return this.isDelivery ? 'delivery' : 'pickup';
   }
@@ -112,14 +120,13 @@ export class CheckoutFinishCtrl implements OnInit {
     const isMoved = !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
     if (!timesDetails || isMoved) {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
-      this.slot = slotText(order);
+      this.order = order;
     }
     this.tellAnalytics(order);
     const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
     const start = (isMoved ? undefined : chosen) ?? order.shippingTimeFrom;
-    const last = calculateLastUpdateOrderDateTime(start);
-    if (last) this.lastTimeUpdate = getTranslatedFullDateTime(last);
+    this.last = calculateLastUpdateOrderDateTime(start);
   }
 
   private tellAnalytics({ lines = [] }: Order): void {

@@ -85,6 +85,8 @@ export class CheckoutSummaryCtrl {
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
+    // The shopper may yet pay another way.
+    this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.fitEbt();
   }
 

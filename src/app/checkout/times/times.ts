@@ -70,8 +70,10 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected isDeliveryWithinDaysOnly = false;
   /** An express delivery that can be had right now, offered before the days. */
   protected express?: ExpressOffer;
-  /** The slot chosen earlier has been taken meanwhile. */
+  /** The slot chosen earlier has been taken meanwhile, and the shopper hasn't chosen another yet. */
   protected isSlotGone = false;
+  /** The one that stands there instead. */
+  private offered?: object;
   /** The shopper wanted to go on. */
   protected isSent = false;
   /** The slot or the carrier whose fee the cart has been given. */
@@ -89,7 +91,11 @@ export class CheckoutTimesCtrl implements DoCheck {
   /** The total holds the fee of what is chosen, in whichever of the many ways that was. */
   ngDoCheck(): void {
     const chosen = this.chosenTime;
-    if (chosen && chosen !== this.charged) void this.delivery.addDeliveryProduct();
+    if (chosen && chosen !== this.charged) {
+      void this.delivery.addDeliveryProduct();
+      this.offered ??= chosen;
+      if (chosen !== this.offered) this.isSlotGone = false;
+    }
     this.charged = chosen;
   }
 
@@ -120,6 +126,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (this.destroyRef.destroyed) return;
     const before = details.deliveryTime;
     if (entry) Object.assign(details, { deliveryDay: undefined, deliveryTime: undefined }, findAgain(details, entry));
+    this.offered = undefined;
     this.isSlotGone = !!before && !details.deliveryTime && details.deliveryChoice !== SHIPPING;
     this.setUpArea();
   }

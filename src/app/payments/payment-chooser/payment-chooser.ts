@@ -105,10 +105,10 @@ export class PaymentChooser implements OnInit {
   protected readonly redeemedGiftCardIds = redeemedGiftCardIds;
   protected readonly isCardNeeded = isCardNeeded;
   protected readonly isVoucher = isVoucher;
-  protected readonly creditCardDisplay = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
+  private readonly texts = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
     this.config.retailer!.settings.creditCardDisplay,
     {},
-  )[this.config.language.culture];
+  );
   /** Of whoever issues the vouchers. */
   protected readonly voucherSite = this.config.retailer!.settings.tavPlusSiteUrl;
   protected checkoutPaymentMethods: CheckoutPaymentMethod[] = [];
@@ -188,6 +188,10 @@ export class PaymentChooser implements OnInit {
     const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
     const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, this.order())));
     return wrong || (isRememberCreditCardsMode ? findCardProblem(details) : undefined);
+  }
+
+  protected get creditCardDisplay(): CreditCardTexts | undefined {
+    return this.texts[this.config.language.culture];
   }
 
   /** The chosen method as the retailer offers it. */

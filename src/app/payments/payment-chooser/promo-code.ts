@@ -5,7 +5,7 @@ import { Api } from '../../frame/api/api';
 import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
-import type { Names } from '../../frame/filters/name';
+import { type Names, name } from '../../frame/filters/name';
 import { painted } from '../../frame/painted';
 import { task } from '../../frame/task';
 import type { ValidationResult } from '../../checkout/types';
@@ -22,7 +22,7 @@ const FIELD = '#promo_code';
       <p class="notice success">
         <span>
           <b>{{ promotion.promoCode }}</b>
-          {{ promotion.description | name }}
+          {{ nameOf(promotion) }}
         </span>
         <button type="button" class="link" (click)="details().invitePromotion = undefined">
           {{ 'Remove' | translate }}
@@ -76,6 +76,8 @@ export class PromoCode {
   private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
   private adding: Promise<void> = Promise.resolve();
+  /** Nobody could look up the code. Who comes back to the step may have a network again. */
+  private failed?: PaymentDetails['refusedPromo'];
 
   /** What was typed is there again when the shopper comes back to the step, and so is why it isn't taken. */
   protected get promoCode(): string {
@@ -88,8 +90,13 @@ export class PromoCode {
 
   /** Why the code in the field isn't taken. */
   protected get promoCodeErr(): string | undefined {
-    const { refusedPromo } = this.details();
+    const { refusedPromo = this.failed } = this.details();
     return refusedPromo?.code === this.promoCode.trim() ? refusedPromo.text : undefined;
+  }
+
+  /** The back end has a record a language, or only its text. */
+  protected nameOf({ description }: InvitePromotion): string {
+    return name(description, 'name') || name(description);
   }
 
   /** A code was typed, and nobody knows yet whether it is one. */
@@ -99,8 +106,10 @@ export class PromoCode {
 
   /** The shopper goes on with a code in the field: it is added first. Who has read that it isn't taken may go on without. */
   async addLeft(): Promise<ValidationResult | undefined> {
+    const { unknownPromo } = this.details();
     while (this.isLeft) await (this.lookUp.isRunning ? this.adding : this.addPromoCode());
-    return this.promoCodeErr ? { selector: FIELD } : undefined;
+    const isRead = !!this.failed && this.failed.code === unknownPromo;
+    return this.promoCodeErr && !isRead ? { selector: FIELD } : undefined;
   }
 
   protected addPromoCode(): Promise<void> {
@@ -110,7 +119,7 @@ export class PromoCode {
   protected readonly lookUp = task(async () => {
     const promoCode = this.promoCode.trim();
     if (!promoCode) return;
-    this.details().refusedPromo = undefined;
+    this.details().refusedPromo = this.failed = undefined;
     try {
       const { promotion } = await this.api.request<{ promotion: Promotion }>(
         {
@@ -125,8 +134,10 @@ export class PromoCode {
     } catch (failure) {
       const { response, statusCode } = failure as Partial<RequestError>;
       // An outage says nothing of the code.
-      const text = isOutage(failure) ? whatFailed(statusCode) : response?.error || 'Promo code unidentified';
-      this.details().refusedPromo = { code: promoCode, text };
+      if (isOutage(failure)) {
+        this.failed = { code: promoCode, text: whatFailed(statusCode) };
+        this.details().unknownPromo = promoCode;
+      } else this.details().refusedPromo = { code: promoCode, text: response?.error || 'Promo code unidentified' };
       const field = document.querySelector<HTMLElement>(FIELD);
       const { activeElement } = document;
       // Who has gone on to another field is typing there.

@@ -67,9 +67,13 @@ export class GiftCardsSection {
   /** The kinds that can be added; none where the main method takes no other beside it. */
   readonly methods = input.required<CheckoutPaymentMethod[]>();
 
-  protected readonly giftCardDisplay = tryParseJson<
+  private readonly texts = tryParseJson<
     Partial<Record<Culture, { sectionTitle?: string; sectionSubTitle?: string; cardButton?: string }>>
-  >(this.config.retailer!.settings.giftCardDisplay, {})[this.config.language.culture];
+  >(this.config.retailer!.settings.giftCardDisplay, {});
+
+  protected get giftCardDisplay() {
+    return this.texts[this.config.language.culture];
+  }
 
   protected get selected(): GiftCardRedemption[] {
     return Object.values(this.details().giftCards ?? {});
