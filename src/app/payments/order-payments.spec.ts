@@ -97,7 +97,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
   ],
   [
     'an organisation’s number, without the blank that a phone adds',
-    { paymentMethod: 'Organization', paymentToken: 'PO-7781 ' },
+    { paymentMethod: 'Organization', orderNumber: 'PO-7781 ' },
     [{ methodId: 5, token: 'PO-7781' }],
   ],
   [

@@ -42,6 +42,7 @@ async function check(
   const cart = {
     timeTravel: { date: 'of an earlier choice' } as object | null,
     total: { finalPriceForView: 50, finalPriceForViewPotential: then },
+    lines: {},
     getLines: () => [],
     setTimeTravel: (travel: object | null) => (cart.timeTravel = travel && { ...cart.timeTravel, ...travel }),
     save,
