@@ -1,7 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { ChosenArea } from '../areas/chosen-area';
 import { User } from '../account/user';
-import { DELIVERY_TYPES, DeliveryModeToggle } from '../areas/enums';
+import { type DeliveryModeToggle } from '../areas/enums';
 import { extractHomeCarouselName } from '../product/home-carousel-name';
 import type { CouponAnswer } from './coupon-code';
 import type { Stocked } from './stock';
@@ -16,11 +15,11 @@ import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
 import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
-import { CART_LINE_TYPES } from './enums';
 import { AddOptions } from './events';
+import { Fees } from './fees';
 import { HeavyPackages } from './heavy-packages';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
-import { cleanQuantity, isActiveProductLine, isExpress, keyByLine, quantityInterval } from './line';
+import { cleanQuantity, isActiveProductLine, isExpress, isFee, keyByLine, quantityInterval } from './line';
 import type { OrderedCart } from './ordered-cart';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
@@ -44,7 +43,6 @@ import type {
  */
 @Injectable({ providedIn: 'root' })
 export class Cart {
-  private readonly chosen = inject(ChosenArea);
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
@@ -67,13 +65,15 @@ export class Cart {
   isAddingCoupon = false;
   /** Lines that have come in since it was last seen to how many the area takes. */
   private readonly newest: CartLine[] = [];
-  /** Says which cart a delivery line is on its way into, by how often the cart had been emptied before. */
-  private deliveryLineFor?: number;
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines }) => void this.validateDeliveryItemsLimit(lines));
     const old = takeOldLines();
     if (old.length) void this.addLines(old).catch(console.error);
+  }
+
+  private get fees(): Fees {
+    return this.injector.get(Fees);
   }
 
   get total(): CartTotals {
@@ -183,6 +183,7 @@ export class Cart {
     saving: SendOptions,
   ): Promise<CartLine[]> {
     const { timesEmptied } = this.sync;
+    if (wanted.some(({ line }) => !isFee(line))) this.fees.bring();
     // A tap shows at once. The request that follows prices afresh.
     const locals = this.held.atHand ?? (await this.held.locals());
     if (timesEmptied !== this.sync.timesEmptied) return [];
@@ -200,35 +201,17 @@ export class Cart {
   addProduct(product: Product, options: AddOptions = {}): void {
     const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
-    // From a tile always, from elsewhere only where the cart shows the fee (`bringFee`): so the back end has it.
-    if (!Object.values(this.lines).some(line => line.type === CART_LINE_TYPES.DELIVERY)) {
-      this.addDeliveryFeeLineIfNeeded();
-    }
+    this.fees.bring(true);
     const { source, componentType, componentPosition } = options;
     const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
     const quantity = this.replacements.amountOf(product);
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
   }
 
-  /** Adds the line that charges for delivery, or one more, unless one is on its way into the cart. */
+  /** Adds the line that charges for delivery to the shopper's area, or one more. */
   addDeliveryFeeLineIfNeeded(): void {
-    const area = this.chosen.getBranchArea();
-    const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
-    const { timesEmptied } = this.sync;
-    if (!deliveryTypeId || this.deliveryLineFor === timesEmptied) return;
-    this.deliveryLineFor = timesEmptied;
-    const areaId = area?.id ?? this.config.deliveryLineFallbackAreaId;
-    const line = { quantity: 1, type: CART_LINE_TYPES.DELIVERY, product: { id: -1 }, areaId, deliveryTypeId };
-    const arrived = () => {
-      if (this.deliveryLineFor === timesEmptied) this.deliveryLineFor = undefined;
-    };
-    this.addLine(line).then(arrived, arrived);
-  }
-
-  /** A first line comes with its delivery fee, where that is a line of the cart. */
-  bringFee(): void {
-    const isFeeInCart = this.config.retailer?.settings.includeDeliveryFeeInCart;
-    if (isFeeInCart && !Object.keys(this.lines).length) this.addDeliveryFeeLineIfNeeded();
+    const line = this.fees.lineOfArea();
+    if (line) void this.addLine(line);
   }
 
   /** Adds the coupon of a typed code. Without an answer the code isn't done with. */

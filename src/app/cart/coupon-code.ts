@@ -44,7 +44,6 @@ export class CouponCode {
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
       if (cart.checkHeavyLimitBeforeAddLine(line)) return 'refused';
-      cart.bringFee();
       await cart.addLine(line, null, { source });
       return 'added';
     } catch (failure) {

@@ -32,6 +32,10 @@ export const cleanQuantity = (quantity: number): number => Math.round(quantity *
 export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
   (type ?? CART_LINE_TYPES.PRODUCT) === CART_LINE_TYPES.PRODUCT;
 
+/** A line that charges for an order's way to the shopper. */
+export const isFee = ({ type }: Pick<NewLine, 'type'>): boolean =>
+  type === CART_LINE_TYPES.DELIVERY || type === CART_LINE_TYPES.SERVICE_FEE;
+
 /** A line that takes something off what the others cost, and mostly costs nothing itself. */
 export const isCoupon = ({ type }: Pick<NewLine, 'type'>): boolean => type === CART_LINE_TYPES.COUPON;
 

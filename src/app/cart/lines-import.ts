@@ -18,7 +18,6 @@ export class LinesImport {
   async add(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
     const wanted = lines.map(line => this.asInCart(line));
     if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
-    this.cart.bringFee();
     // A double tap wants it once.
     stopSecondTap();
     await this.cart.addLines(wanted, { source, skipActiveProductsValidation });

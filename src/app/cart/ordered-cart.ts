@@ -68,7 +68,5 @@ export function dropOrdered(
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? notOrdered(cart, quantities) : [];
   quietly(cart.clear(true));
-  if (!more.length) return;
-  cart.bringFee();
-  cart.addLines(more).catch(console.error);
+  if (more.length) cart.addLines(more).catch(console.error);
 }

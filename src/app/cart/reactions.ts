@@ -25,8 +25,8 @@ import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
-import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
+import { isFee } from './line';
 import { sayAmount } from './say-amount';
 import { dropUnsent } from './sync/stored-cart';
 import type { CartLine, InactiveLine, LineError } from './types';
@@ -197,9 +197,9 @@ export class CartReactions {
 }
 
 function announce(line: CartLine): void {
-  const { product, type } = line;
+  const { product } = line;
   // A fee comes by itself, and would cut short what is said of the product that has brought it.
-  if (type === CART_LINE_TYPES.DELIVERY || type === CART_LINE_TYPES.SERVICE_FEE) return;
+  if (isFee(line)) return;
   flyToCart(product);
   sayAmount(line, translate('cart_line_added_alert'));
 }

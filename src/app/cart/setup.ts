@@ -1,5 +1,5 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
-import { StateService } from '@uirouter/angular';
+import { StateService, TransitionService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
@@ -15,6 +15,7 @@ import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
 import { HeavyLimits } from './heavy-limits';
+import { Fees } from './fees';
 import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ordered-cart';
 import type { CartLocals } from './types';
 
@@ -24,6 +25,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   fill(FIND_ORDER, findOrder),
   provideAppInitializer(() => void inject(CartReactions)),
   provideAppInitializer(() => void inject(HeavyLimits).load()),
+  provideAppInitializer(() => {
+    const fees = inject(Fees);
+    inject(TransitionService).onSuccess({}, () => void fees.putRight());
+  }),
   provideAppInitializer(() => {
     const cart = inject(Cart);
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));

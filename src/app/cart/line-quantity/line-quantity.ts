@@ -204,7 +204,6 @@ export class QvLineQuantity implements OnDestroy {
     if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return sayAmount(line);
-    this.cart.bringFee();
     if (line.removed && quantity) this.bringBack(line, quantity);
     else if (quantity) this.cart.quantityChanged(line);
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
@@ -231,7 +230,6 @@ export class QvLineQuantity implements OnDestroy {
       line.quantity = 0;
       return;
     }
-    this.cart.bringFee();
     void this.cart.addLine(line, line.product.soldBy);
   }
 

@@ -54,7 +54,6 @@ export class ExternalCartCtrl {
   protected addProductToCart(line: ExternalLine): void {
     const { product, quantity } = line;
     if (line.editState || this.cart.checkHeavyLimitBeforeAddLine({ product, quantity })) return;
-    this.cart.bringFee();
     line.editState = true;
     this.recipes.addIngredientProductToCart({ product, quantity }).catch(() => (line.editState = false));
   }

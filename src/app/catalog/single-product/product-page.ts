@@ -262,7 +262,6 @@ export class ProductPage implements OnInit {
       ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;
-    this.cart.bringFee();
     // The stepper takes the button's place.
     stopSecondTap();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { createCart } from '../../../testing/cart';
+import { createCart, product } from '../../../testing/cart';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { AddressService } from '../../areas/address-service';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
@@ -8,6 +8,7 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import type { AreaTimes } from '../../areas/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
+import { isFee } from '../../cart/line';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
@@ -252,13 +253,19 @@ it('the cart charges for the chosen slot, once', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const times: TimesDetails = { branchArea: { area } };
   const { delivery, cart, draft } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
-  const fees = () => Object.values(cart.lines).map(({ type, product, quantity }) => [type, product.id, quantity]);
+  await cart.addLine({ product: product(1) });
+  const fees = () =>
+    Object.values(cart.lines)
+      .filter(isFee)
+      .map(({ type, product, quantity }) => [type, product.id, quantity]);
   const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
-  await delivery.addDeliveryProduct();
-  expect(fees()).toEqual([
+  const usual = [
     [SERVICE_FEE, 80, 1],
     [DELIVERY, 90, 1],
-  ]);
+  ];
+  await delivery.addDeliveryProduct();
+  // Once it is known what the cart holds.
+  await vi.waitFor(() => expect(fees()).toEqual(usual));
   draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
   await Promise.all([delivery.addDeliveryProduct(), delivery.addDeliveryProduct()]);
   expect(fees().toSorted()).toEqual(
@@ -272,9 +279,14 @@ it('the cart charges for the chosen slot, once', async () => {
 it('an order in edit keeps the fee of its own slot', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const { delivery, cart, draft } = await create({ times: { branchArea: { area } } });
-  await delivery.addDeliveryProduct();
+  await cart.addLine({ product: product(1) });
+  const fees = () =>
+    Object.values(cart.lines)
+      .filter(isFee)
+      .map(({ product }) => product.id);
+  await vi.waitFor(() => expect(fees()).toEqual([90]));
   cart.beginEdit(4);
   draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
   await delivery.addDeliveryProduct();
-  expect(Object.values(cart.lines).map(({ product }) => product.id)).toEqual([90]);
+  expect(fees()).toEqual([90]);
 });

@@ -17,12 +17,11 @@ import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CartChecks } from '../cart-checks';
-import { feeOf, replaceFees } from '../../cart/fees';
+import { type Charge, Fees, feeOf } from '../../cart/fees';
 import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
@@ -57,7 +56,7 @@ export class CheckoutDelivery {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(OrderDraft);
-  private readonly events = inject(Events);
+  private readonly fees = inject(Fees);
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
   private readonly place = inject(AddressPlace);
@@ -72,11 +71,18 @@ export class CheckoutDelivery {
   first?: BranchArea;
   /** The areas to choose from, when the address lies in several; else none. */
   areas: BranchArea[] = [];
-  private charging: Promise<void> = Promise.resolve();
   /** When the slots were found that are known. */
   private foundAt = 0;
   /** The areas of the address are being looked for. */
   checkingAddressInProgress = false;
+
+  constructor() {
+    const { charge, fees } = this;
+    fees.ofCheckout = charge;
+    this.destroyRef.onDestroy(() => {
+      if (fees.ofCheckout === charge) fees.ofCheckout = undefined;
+    });
+  }
 
   beginWith(first?: BranchArea): void {
     this.take(first);
@@ -203,23 +209,21 @@ export class CheckoutDelivery {
     }
   }
 
-  /** Puts the lines into the cart that charge for the order's way to the shopper, in place of earlier ones. */
-  addDeliveryProduct(): Promise<void> {
-    const replace = async () => {
-      // Nobody knows yet which are to go.
-      while (!this.cart.isRead) await this.events.next('cart.update.complete');
-      // An order in edit keeps the fee of its own slot.
-      if (this.cart.editOrderId) return;
-      const { isDelivery, isPickAndGo, timesDetails } = this.draft;
-      const { branchArea, deliveryTime } = timesDetails ?? {};
-      const isPlaceOpen = !isDelivery && !!timesDetails;
-      // A reload has forgotten the slot, which doesn't make the delivery free.
-      if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) return;
-      return replaceFees(this.cart, this.config, feeOf(deliveryTime, branchArea?.area));
-    };
-    // Two at once would both find no fee in the cart, and add one.
-    return (this.charging = this.charging.then(replace, replace));
+  /** The cart charges for the order's way to the shopper, as far as that is known. */
+  async addDeliveryProduct(): Promise<void> {
+    // Not while a screen is being drawn that shows the cart.
+    await undefined;
+    this.fees.putRight();
   }
+
+  private readonly charge = (): Charge | undefined => {
+    const { isDelivery, isPickAndGo, timesDetails } = this.draft;
+    const { branchArea, deliveryTime } = timesDetails ?? {};
+    const isPlaceOpen = !isDelivery && !!timesDetails;
+    // A reload has forgotten the slot, which doesn't make the delivery free.
+    if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) return undefined;
+    return { delivery: feeOf(deliveryTime, branchArea?.area), isForStore: isPickAndGo };
+  };
 
   /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {

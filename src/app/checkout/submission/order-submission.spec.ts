@@ -213,7 +213,7 @@ it('what another device has ordered of the same cart isn’t left for the next o
   const { cart } = await submit([placed]);
   const [milk, bread, eggs] = [1, 2, 3].map(id => ({ type: 1, quantity: 1, product: { id } }));
   const addLines = vi.fn(async () => []);
-  Object.assign(cart, { addLines, bringFee: vi.fn(), lines: { 10: milk, 20: bread, 30: eggs } });
+  Object.assign(cart, { addLines, lines: { 10: milk, 20: bread, 30: eggs } });
   vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockResolvedValue({ lines: [milk, bread] } as never);
   await TestBed.inject(OrderEnd).showFound({ foundId: 7, cartId: 9, total: 1, approved: [], quantities: { 10: 1 } });
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);

@@ -4,7 +4,7 @@ import { BranchChoice } from '../../areas/branch-choice';
 import { ActiveLines, SourceLine } from '../../cart/active-lines';
 import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
-import { CART_LINE_TYPES, SOURCES } from '../../cart/enums';
+import { SOURCES } from '../../cart/enums';
 import { isPaying } from '../../cart/paying';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
@@ -208,8 +208,6 @@ export class EditEntry {
     void this.cart.clear();
     const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
     if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
-      // What the order's own slot costs needn't be the area's usual fee.
-      if (!added.some(({ type }) => type === CART_LINE_TYPES.DELIVERY)) this.cart.bringFee();
       await this.cart.addLines(added, {
         source: SOURCES.ORDERS,
         skipActiveProductsValidation: true,

@@ -2,9 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import type { AreaOfTimes, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
-import { CART_LINE_TYPES } from '../../cart/enums';
-import { feeOf, replaceFees } from '../../cart/fees';
-import { Config } from '../../frame/config/config';
+import { Fees, feeOf } from '../../cart/fees';
 import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
@@ -15,8 +13,8 @@ import { OrderEdit } from './order-edit';
 @Injectable({ providedIn: 'root' })
 export class SlotChange {
   private readonly cart = inject(Cart);
-  private readonly config = inject(Config);
   private readonly edit = inject(OrderEdit);
+  private readonly fees = inject(Fees);
   private readonly globals = inject(UIRouterGlobals);
 
   /** The order is being sent, or its payment looked after. */
@@ -29,7 +27,6 @@ export class SlotChange {
     const { id, newFrom, newTo, newFromDisplay } = slot;
     const day = new Date(newFrom!);
     day.setUTCHours(0, 0, 0, 0);
-    const feeId = feeOf(slot, area);
     changeNote({
       triedSlot: {
         newAreaDeliveryTimeId: id,
@@ -37,10 +34,10 @@ export class SlotChange {
         shippingTimeFrom: newFrom,
         shippingTimeTo: newTo,
         shippingTimeFromDisplay: newFromDisplay,
-        feeId,
+        feeId: feeOf(slot, area),
       },
     });
-    await replaceFees(this.cart, this.config, feeId);
+    this.fees.putRight();
     await this.cart.save();
   }
 
@@ -65,8 +62,7 @@ export class SlotChange {
     if (isDeciding || !edit.order || !(isGone || editNote().triedSlot)) return;
     changeNote({ triedSlot: undefined, ...(isGone && { slot: undefined }) });
     cart.setTimeTravel();
-    const own = edit.order.lines?.find(({ type }) => type === CART_LINE_TYPES.DELIVERY);
-    await replaceFees(cart, this.config, edit.slot ? edit.slot.feeId : (own?.product?.id as number | undefined));
+    this.fees.putRight();
     await cart.save();
   }
 }
