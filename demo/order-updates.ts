@@ -63,7 +63,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   if (newAreaDeliveryTimeId) {
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
     const slot = slotOf(state, area, newAreaDeliveryTimeId);
-    if (!slot) return refuse('Time slot unavailable');
+    if (!slot) return { refusal: { code: 'deliveryTimeNotAvailable', orderId }, status: 400 };
     Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
     takeSlot(state, order, slot);
   }

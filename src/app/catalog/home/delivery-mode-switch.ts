@@ -12,6 +12,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
 import { quietly } from '../../frame/quietly';
+import { OrderEdit } from '../../orders/edit/order-edit';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 
@@ -59,6 +60,7 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
 export class DeliveryModeSwitch {
   private readonly cart = inject(Cart);
   private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly edit = inject(OrderEdit);
   private readonly mDesign = inject(MDesign);
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
@@ -79,7 +81,9 @@ export class DeliveryModeSwitch {
   }
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
-    if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
+    // While an order is in edit, the cart is that one's and not for another delivery: the shopper is told so there.
+    if (!isStoredAreaChosen() || this.edit.isOn)
+      return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;

@@ -11,7 +11,7 @@ import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
-import type { OrderFailure } from '../../payments/failures';
+import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../update-order-v2/close-update-dialog';
 import { checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
 import { type ChangeRequest, OrderChange } from '../../orders/edit/order-change';
@@ -164,7 +164,7 @@ export class UpdateFromCart {
   private async recover(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage the shopper may try again from the dialog.
-    if (failure.response?.error) await leave();
+    if (failure.response?.error || isSlotGone(failure)) await leave();
     await this.failed.recover(failure, leave);
   }
 

@@ -7,6 +7,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
+import { Address } from '../../frame/routing/address';
 import { CartSwap } from '../../orders/edit/cart-swap';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { SlotChange } from '../../orders/edit/slot-change';
@@ -31,6 +32,7 @@ const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] sati
   host: { class: 'edit-order-v2', tabindex: '-1', '(keydown.escape)': 'loading || close()' },
 })
 export class UpdateOrderV2Ctrl implements OnInit {
+  private readonly address = inject(Address);
   private readonly cart = inject(Cart);
   private readonly carts = inject(CartSwap);
   private readonly dialogs = inject(QvDialogUrlManager);
@@ -160,9 +162,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     await this.dialogs.backClose();
   }
 
-  /** "Back" closes it, too. What is being sent already goes on. */
+  /** "Back" closes it, too; who looks at a product comes back to it. What is being sent already goes on. */
   private async leave(transition: Transition): Promise<void> {
-    const isLeaving = this.dialogs.isOnTop && !transition.params()['updateOrderV2'];
+    const isBack = this.address.isStepBack(transition);
+    const isLeaving = isBack && this.dialogs.isOnTop && !transition.params()['updateOrderV2'];
     const isDone = this.isClosing || this.currentTab === 'LAUNCH_EDIT' || this.slotChange.isUnderWay;
     if (isLeaving && !isDone) await this.end();
   }

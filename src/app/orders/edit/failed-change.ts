@@ -29,7 +29,8 @@ export class FailedChange {
       await this.edit.end('tooLate');
       await leave();
     }
-    if (!response?.error || statusCode === 300 || statusCode === 401) await this.tell(failure);
+    const isUnnamed = !response?.error || statusCode === 300 || statusCode === 401;
+    if (isUnnamed || isSlotGone(failure)) await this.tell(failure);
     else if (!isTooDear || !(await this.cart.checkUserCreditLimited(true)))
       await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
   }

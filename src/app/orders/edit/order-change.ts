@@ -1,9 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
-import { isOutage } from '../../frame/api/outage';
 import { roundCurrency } from '../../frame/filters/currency';
-import { type OrderFailure, isBeyondCredit, isSlotGone } from '../../payments/failures';
+import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { type Ending, OrderAttempt, type Purchase } from '../../payments/order-attempt';
 import { PaymentPages } from '../../payments/payment-pages';
 import type { OrderPayment } from '../../payments/types';
@@ -87,17 +86,10 @@ export class OrderChange {
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
     if (ending.is === 'refused') this.edit.isEndedHere = false;
-    this.slotChange.isGone = mayBeForSlot(ending);
+    const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
+    this.slotChange.isGone = isSlotGone(reason);
     // The page of a card is refused for that, too, which nobody has told.
-    if (ending.is === 'given up' && isSlotGone(ending.reason)) await this.failed.tell(ending.reason as OrderFailure);
+    if (ending.is === 'given up' && this.slotChange.isGone) await this.failed.tell(ending.reason as OrderFailure);
     return ending;
   }
-}
-
-/** A refusal may name the slot in words only. With another card or less in the cart, the same slot may do. */
-function mayBeForSlot(ending: Ending<ChangeAnswer>): boolean {
-  if (ending.is !== 'refused') return ending.is === 'given up' && isSlotGone(ending.reason);
-  const { failure } = ending;
-  const { missingProducts, paymentError, xErrorCode } = failure.response ?? {};
-  return !isOutage(failure) && !isBeyondCredit(failure) && !missingProducts?.length && !paymentError && !xErrorCode;
 }

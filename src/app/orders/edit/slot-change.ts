@@ -19,7 +19,7 @@ export class SlotChange {
 
   /** The order is being sent, or its payment looked after. */
   isUnderWay = false;
-  /** The back end may have refused the order for its slot: others were quicker. */
+  /** The back end has refused the order for its slot: others were quicker. */
   isGone = false;
 
   /** Settles when the back end has priced the cart for it. */

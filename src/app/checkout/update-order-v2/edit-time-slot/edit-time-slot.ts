@@ -15,6 +15,7 @@ import { WrittenPipe, weekday, written } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
+import { whenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculatePostponeUpdateDateTime } from '../../../orders/edit/edit-policy';
 import { OrderEdit } from '../../../orders/edit/order-edit';
@@ -53,6 +54,8 @@ export class EditOrderTimeslotCtrl {
 
   constructor() {
     this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
+    // What was offered may have passed since, or been taken.
+    whenOld(() => this.setDeliveryTimes());
     void this.load();
     void this.checkOrder();
   }
@@ -104,7 +107,7 @@ export class EditOrderTimeslotCtrl {
       // Where there is no further one, a new list or choice would only have the picker ask for more again.
       if (scroll && !days.length) return;
       if (!scroll || !this.dialog.delivery.slot) this.choose(days);
-      this.timesSlots = [...(this.timesSlots ?? []), ...days];
+      this.timesSlots = [...((scroll && this.timesSlots) || []), ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
     }
