@@ -52,17 +52,13 @@ export class ChooseAreaDialog {
   }
 
   private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
-    try {
-      await this.leavePayment();
-      await this.config.waitForInit();
-      await (area ? this.choice.take(area, { text: area.name }) : this.ask(locals));
-    } catch {
-      return;
-    } finally {
-      this.isPresent = false;
-    }
-    // What was chosen may still be on its way. Who wants another area needn't wait for that.
-    if (!(await succeeds(Promise.resolve(this.choice.underWay)))) return;
+    await this.leavePayment();
+    await this.config.waitForInit();
+    const isDone = await succeeds(area ? this.choice.take(area, { text: area.name }) : this.ask(locals));
+    this.isPresent = false;
+    // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
+    const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
+    if (!isDone || !isTaken) return;
     // The new area may take fewer products, or only some.
     quietly(this.cart.validateDeliveryItemsLimit());
     quietly(this.withinDays.show());
