@@ -3,6 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import { Session } from '../app/account/session';
 import { User } from '../app/account/user';
 import { BranchChoice } from '../app/areas/branch-choice';
+import { DeliveryMode } from '../app/areas/delivery-mode';
+import { ShopperPlace } from '../app/areas/shopper-place';
 import { ActiveLines } from '../app/cart/active-lines';
 import { AgeCheck } from '../app/cart/age-check';
 import { MAY_JOIN_EDIT } from '../app/cart/ordered-cart';
@@ -93,6 +95,8 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     [Session, { getUserLoginData: () => ({ uid: 3 }) }],
     [User, { getUserSettings: async () => ({}) }],
     [BranchChoice, { changeBranch: async () => false }],
+    [DeliveryMode, {}],
+    [ShopperPlace, { now: {}, goBack: async () => false }],
     [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
     [AgeCheck, {}],
     [MDesign, design],

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { onDevice } from '../frame/kept';
-import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
+import { ChosenArea, isStoredAreaChosen, storedAreaId, storedBranchId } from './chosen-area';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
@@ -51,7 +51,7 @@ export class BranchChoice {
       areas.isZipCodeArea(),
       areas.getChooseAreaEvent(),
       areas.initBranchAndArea({
-        branchId: Number(onDevice.getItem('zentaroBranchId')) || 0,
+        branchId: storedBranchId(),
         branchAreaId: storedArea,
         branchAreaText: onDevice.getItem('zentaroArea'),
         queryBranchId: config.loginAsData.branchId,

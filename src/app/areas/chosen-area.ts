@@ -17,6 +17,9 @@ const BRANCH_KEY = 'zentaroBranchId';
 export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
+/** The branch that the device keeps for the next start, or 0. */
+export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
+
 /** The area that the device keeps for the next start, or 0. It isn't the shop's in a branch that came with a link. */
 export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 

@@ -7,6 +7,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
 import { LoadFailed } from '../frame/widgets/load-failed';
+import { Orders } from '../orders/orders';
 import { dropDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
 import { DraftOrigin } from './draft-origin';
@@ -44,6 +45,7 @@ import { CHECKOUT, PROCESS } from './step-order';
 export class CheckoutCtrl {
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
+  private readonly orders = inject(Orders);
   protected readonly state = inject(StateService);
   private readonly times = inject(QvDeliveryTimesService);
   protected hasFailed = false;
@@ -74,9 +76,10 @@ export class CheckoutCtrl {
 
   /** Leaves the checkout, which begins anew the next time. */
   exit(): void {
-    if (this.draft.isPickAndGo) return void this.state.go('app.pickAngGo');
+    const { isPickAndGo } = this.draft;
+    if (isPickAndGo) this.orders.barcode = null;
     dropDetails();
     this.draft.begin();
-    this.state.go('app.cart');
+    this.state.go(isPickAndGo ? 'app.pickAngGo' : 'app.cart');
   }
 }

@@ -3,6 +3,7 @@ import type { RawParams } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
 import { cartSettled } from '../cart/sync/settled';
 import { Events } from '../frame/events';
+import { succeeds } from '../frame/succeeds';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from '../areas/enums';
@@ -15,8 +16,11 @@ export async function mayStartCheckout({ method, from }: RawParams = {}): Promis
   const [cart, edit, events, orders] = [inject(Cart), inject(OrderEdit), inject(Events), inject(Orders)];
   // The account only borrows the map.
   if (from === 'app.account') return undefined;
-  // The shop scans what is in that cart, which has a number until it is ordered.
-  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) return orders.barcode ? undefined : 'app.pickAngGo';
+  // The store scans what is in that cart, which has a number until it is ordered.
+  if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) {
+    const isEntered = orders.barcode && (await succeeds(edit.enterStore()));
+    return isEntered ? undefined : 'app.pickAngGo';
+  }
   await cartSettled(cart, events);
   return cart.serverCartId && cart.total.actualLines && !edit.isOn ? undefined : 'app.cart';
 }

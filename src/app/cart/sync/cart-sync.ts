@@ -143,10 +143,14 @@ export class CartSync {
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
     if (cartId === this.server.cartId) return {};
-    const cartToDelete = this.server.cartId;
+    return this.moveTo(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
+  }
+
+  /** The same at once: what is put in from now on comes on top of what the other cart has. */
+  moveTo(cartId: number, options: SendOptions): Promise<ServerCartAnswer> {
     void this.clear(true);
     storeCartId((this.server.cartId = cartId));
-    return this.send({ cartToDelete, mergeDeletedCart: merge });
+    return this.send(options);
   }
 
   /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */

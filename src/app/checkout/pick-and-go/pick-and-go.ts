@@ -1,6 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { Cart } from '../../cart/cart';
 import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
 import { whatFailed } from '../../frame/api/outage';
@@ -23,7 +22,6 @@ import { PROCESS } from '../step-order';
 })
 export class PickAndGoCtrl {
   private readonly api = inject(Api);
-  private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly edit = inject(OrderEdit);
@@ -42,8 +40,7 @@ export class PickAndGoCtrl {
     this.isChecking = false;
     if (isKnown === undefined || this.destroyRef.destroyed) return;
     if (!isKnown) return this.askAgain();
-    if (!(await this.beginCart())) return;
-    this.orders.barcode = code.trim();
+    if (!(await this.beginCart(code.trim()))) return;
     this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO });
   }
 
@@ -55,30 +52,24 @@ export class PickAndGoCtrl {
       cancel: 'CANCEL',
       clickOutsideToClose: false,
     });
-    if (isSure) this.state.go('app.home');
+    if (!isSure) return;
+    this.orders.barcode = null;
+    this.state.go('app.home');
   }
 
-  /**
-   * What is in the shopper's cart now would come back with it, so it goes first; an order in edit stays as it was. Answers
-   * whether to go on: who has left meanwhile may have begun another.
-   */
-  private async beginCart(): Promise<boolean> {
-    const { cart } = this;
+  /** Answers whether to go on: who has left meanwhile keeps their own cart. */
+  private async beginCart(code: string): Promise<boolean> {
     this.isChecking = true;
+    this.orders.barcode = code;
     try {
-      await this.edit.end('givenUp', { hideError: true });
-      if (this.destroyRef.destroyed) return false;
-      await cart.clear();
-      if (this.destroyRef.destroyed) return false;
-      quietly(cart.clear(true));
-      await cart.createCart();
-      return !this.destroyRef.destroyed;
+      await this.edit.enterStore(() => !this.destroyRef.destroyed);
     } catch {
       void this.design.alert(whatFailed());
-      return false;
-    } finally {
-      this.isChecking = false;
+      this.orders.barcode = null;
     }
+    this.isChecking = false;
+    if (this.destroyRef.destroyed) this.orders.barcode = null;
+    return !!this.orders.barcode;
   }
 
   private async isKnown(code: string): Promise<boolean> {

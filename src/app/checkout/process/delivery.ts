@@ -242,9 +242,10 @@ export class CheckoutDelivery {
 
   /** Makes the order's area the one in which the shopper goes on shopping. */
   async keepArea(): Promise<void> {
-    const { addressDetails, timesDetails } = this.draft;
+    const { addressDetails, isPickAndGo, timesDetails } = this.draft;
     const area = timesDetails?.branchArea?.area;
-    if (!area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
+    // What is packed in the store says nothing of where the next order goes.
+    if (isPickAndGo || !area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
     const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
     const { text1, zipCode, city } = addressDetails ?? {};

@@ -24,7 +24,7 @@ import { Orders } from '../../orders/orders';
 import { keptDetails } from '../address/given-details';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
-import type { CheckoutMethod } from '../../areas/enums';
+import { CHECKOUT_METHODS, type CheckoutMethod } from '../../areas/enums';
 import { DraftOrigin } from '../draft-origin';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
@@ -115,6 +115,8 @@ export class CheckoutProcessCtrl implements OnInit {
     destroyRef.onDestroy(() => {
       followed();
       quietly(this.timeCheck.end());
+      // Whoever leaves the store's cart has their own again.
+      if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) quietly(this.cart.init());
     });
   }
 
@@ -152,12 +154,8 @@ export class CheckoutProcessCtrl implements OnInit {
 
   protected readonly back = (): void => {
     if (this.steps.position > 0) return void this.steps.step?.previousView?.();
-    if (this.draft.isPickAndGo) {
-      this.draft.begin();
-      this.state.go('app.pickAngGo');
-    } else {
-      this.state.go(`${CHECKOUT}.before`);
-    }
+    if (this.draft.isPickAndGo) this.checkout.exit();
+    else this.state.go(`${CHECKOUT}.before`);
   };
 
   /** What the steps are called. */

@@ -22,6 +22,7 @@ import { fitEntered } from '../../payments/ebt-amounts';
 import { mainPayment } from '../../payments/order-payments';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import type { PaymentDetails } from '../../payments/types';
+import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
@@ -34,7 +35,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
 /** The step that shows the whole order before it is placed. */
 @Component({
   selector: 'checkout-summary',
-  imports: [AnchorUISref, FILTERS, OrderTime, SummaryRows, SummaryTotal, UISref],
+  imports: [AnchorUISref, FILTERS, OrderContents, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
   styleUrls: ['./rows.scss', './summary.scss'],
   host: { class: 'stack', '(document:visibilitychange)': 'comeBack()' },

@@ -1,19 +1,27 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
-import { type OrderedCart, dropOrdered, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
-import type { NewLine } from '../../cart/types';
+import { type OrderedCart, beginNextCart, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
+import { keyByLine } from '../../cart/line';
+import { isPaying } from '../../cart/paying';
+import { deletionOf, serverLine } from '../../cart/sync/server-line';
+import type { CartLine, NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { isGone, isOutage, whatFailed } from '../../frame/api/outage';
+import { tellFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
+import { Destination } from '../../frame/routing/destination';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
+import { changeNote, editNote, replaceNote } from './edit-note';
+import { isOrderEditable } from './edit-policy';
 import { OrderEdit } from './order-edit';
+import { OwnCart } from './own-cart';
 
 /**
  * How an edit ends:
@@ -27,23 +35,35 @@ export type Ending = 'saved' | 'givenUp' | 'tooLate' | 'elsewhere';
 const SILENT = { hideError: true };
 
 /**
- * Swaps the shopper's cart for a placed order, and back when the edit ends. None of the order's products may be left in
- * the cart then, or they would be ordered a second time.
+ * Edits a placed order in a cart of its own, while the shopper's own waits. The order's products are only ever in a cart
+ * that says so: they go in after the edit has begun, and out before it ends. So any device knows by the cart alone what is
+ * in it, whatever happened since it was last open, and takes out nothing else:
+ *
+ *     the cart edits       and holds       so it is
+ *     the noted order      products        the order as it is being changed, here or elsewhere
+ *     the noted order      none            just beginning or ending, or broke off there: the order's products go in
+ *     another order        anything        another device's edit, see `OrderEdit`
+ *     nothing              anything        the shopper's own: it joins the cart from before, if there still is one
+ *
+ * Only what this device was just sending for the order may have reached the cart after the edit ended: that goes again.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSwap {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly orders = inject(Orders);
+  private readonly own = inject(OwnCart);
   private readonly user = inject(User);
 
   /** The server's cart that the order is in. */
   private cartId?: number;
   /** What that cart last held while it edited the order. */
-  private held?: OrderedCart['quantities'];
+  private held: OrderedCart['quantities'] = {};
   /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
   private late: Record<string, boolean> = {};
   /** The swap under way. The next one waits for it. */
@@ -52,8 +72,8 @@ export class CartSwap {
   constructor() {
     this.events.on('cart.update.complete', sent => {
       if (!this.edit.order) return;
-      if (this.cart.editOrderId) this.held = quantitiesIn(this.cart);
-      else Object.assign(this.late, sent);
+      if (!this.cart.editOrderId) Object.assign(this.late, sent);
+      else if (!this.turn) this.held = quantitiesIn(this.cart);
     });
   }
 
@@ -66,27 +86,40 @@ export class CartSwap {
     return order === this.edit.order && this.cartId === this.cart.serverCartId;
   }
 
-  /** With `keepsCart` the shopper's own cart stays with the server, and comes back in the end. */
-  begin(orderId: number, keepsCart: boolean): Promise<Order> {
-    return this.inTurn(() => this.reopen(orderId, keepsCart));
+  /** What the shopper has `given` for that leaves their own cart. */
+  begin(orderId: number, given: CartLine[] = []): Promise<Order> {
+    const lines = given.map(line => deletionOf(serverLine(line)));
+    return this.inTurn(async () => {
+      const order = await this.reopen(orderId);
+      if (lines.length) quietly(this.own.drop(lines));
+      return order;
+    });
   }
 
   /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    const { orderId = order.id, isEndedHere: _, ...kept } = editNote();
-    this.note({ ...(orderId === order.id && kept), orderId: order.id });
+    const { isEndedHere: _, ...note } = editNote();
+    const { ownCartId, ownPlace } = note;
+    replaceNote({ ...(note.orderId === order.id ? note : { ownCartId, ownPlace }), orderId: order.id });
+    this.edit.mayHaveBrokenOff = false;
     this.cartId = this.cart.serverCartId;
-    this.held = undefined;
+    this.held = quantitiesOf(order);
     this.late = {};
     this.edit.order = order;
     this.cart.beginEdit(order.id);
   }
 
   end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    if (how === 'saved') return this.save();
+    if (how === 'saved') return this.save(this.edit.sent);
     // Another device has changed or cancelled the order, and with it what is left of the credit.
     if (how !== 'givenUp' && this.user.isCreditCustomer) void this.user.refresh();
-    return this.inTurn(() => (how === 'elsewhere' ? this.followEnd() : this.giveUp(how, apiOptions)));
+    return this.inTurn(async () => {
+      if (how !== 'elsewhere' && this.cart.editOrderId) return this.giveUp(how, apiOptions);
+      if (this.edit.order) this.takeBack();
+      else if (!this.edit.hasBrokenOff) return;
+      this.forget();
+      await this.own.bringBack();
+    });
   }
 
   /** The order can't be changed any more: ends its edit, if there is one. */
@@ -94,7 +127,22 @@ export class CartSwap {
     if (orderId === this.edit.orderId) await this.end('tooLate');
   }
 
-  private inTurn<T>(step: () => Promise<T>): Promise<T> {
+  /** The shop's cart becomes one for what is packed in the store, as long as that is wanted. */
+  async enterStore(isWanted = () => true): Promise<void> {
+    const { cart, edit } = this;
+    if (edit.orderId) await this.end('givenUp', SILENT);
+    await this.inTurn(async () => {
+      if (editNote().isInStore || !isWanted()) return;
+      // What was put in last has to get there first.
+      if (!cart.isInStep) await cart.init();
+      this.own.setAside({ isInStore: true });
+      edit.mayHaveBrokenOff = true;
+      await cart.createCart();
+    });
+  }
+
+  /** What changes the cart for the order waits for what does so already. */
+  inTurn<T>(step: () => Promise<T>): Promise<T> {
     const result = this.turn ? this.turn.then(step) : step();
     const over = () => {
       if (this.turn === turn) this.turn = undefined;
@@ -104,11 +152,9 @@ export class CartSwap {
     return result;
   }
 
-  private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
-    const { cart } = this;
-    const ownCartId = keepsCart ? cart.serverCartId : undefined;
-    if (ownCartId) quietly(cart.clear(true));
-    this.note({ orderId, ownCartId, isOnItsWay: true });
+  private async reopen(orderId: number): Promise<Order> {
+    const { cart, edit } = this;
+    this.own.setAside({ orderId, isOnItsWay: true });
     try {
       await cart.createCart().catch((failure?: Partial<RequestError>) => {
         void this.design.alert(whatFailed(failure?.statusCode));
@@ -117,120 +163,112 @@ export class CartSwap {
       await this.request('reopen', orderId);
       this.take(await this.orders.getOrderDetails(orderId));
     } catch (failure) {
-      const isThere =
+      const mayBeOn =
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
-      // The edit may be on, as the back end didn't say otherwise: the cart knows, and gets the order's lines then.
-      if (isThere && !ownCartId) void cart.init();
-      else await this.goOn();
+      if (mayBeOn) {
+        // The cart knows.
+        edit.mayHaveBrokenOff = true;
+        quietly(cart.init());
+      } else {
+        this.forget();
+        await this.own.bringBack();
+      }
       throw failure;
     }
-    this.events.emit('orderEdit', this.edit.order!);
-    return this.edit.order!;
+    this.events.emit('orderEdit', edit.order!);
+    return edit.order!;
   }
 
-  /** With `late` that was found out only afterwards: the shopper may have put in more, or begun another cart. */
-  async save(late?: Attempt): Promise<void> {
+  /** With what was `sent`: the shopper may have put in more since, or begun another cart. */
+  async save(sent?: Attempt): Promise<void> {
     const { cart, edit, orders, user } = this;
     // Nobody has to wait for the cart from before.
     void this.inTurn(async () => {
-      const isHere = late ? late.cartId === cart.serverCartId : !!edit.order;
-      const next = late ? notOrdered(cart, isHere ? late.quantities : {}) : [];
-      if (isHere || editNote().ownCartId) await this.goOn(true, next);
-    });
+      if (sent ? sent.cartId === cart.serverCartId : edit.order) beginNextCart(cart, sent?.quantities);
+      this.forget();
+    })
+      .then(() => this.leaving())
+      .then(() => this.inTurn(() => this.own.bringBack()));
     // What the screens know of the last order is out of date.
     orders.lastOrder = null;
     if (user.isCreditCustomer) await user.refresh();
   }
 
+  /** Where the app has to start anew for the shopper's own branch, they first read what has become of the order. */
+  private async leaving(): Promise<void> {
+    const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
+    if (branchId === this.chosen.branch?.id) return;
+    do await this.destination.arrival();
+    while (isPaying(this.destination));
+  }
+
   private async giveUp(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    const { cart, edit } = this;
-    const { hasBrokenOff, orderId } = edit;
-    if (hasBrokenOff) return this.goOn();
-    // Another device has ended it: what is in the cart by now is for the next order.
-    if (edit.order && !cart.editOrderId) return this.followEnd();
-    if (!orderId || !cart.serverCartId) return;
-    const { ownCartId } = editNote();
-    // Another device may edit the order in the very cart that was to come back.
-    const isElsewhere = ownCartId !== cart.serverCartId;
-    const held = quantitiesIn(cart);
-    const ordered = edit.order ? quantitiesOf(edit.order) : held;
-    changeNote({
-      // The order's products may only just be on their way into the cart.
-      givenUp: Object.keys(ordered).some(key => held[key]) ? held : ordered,
-      isEndedHere: true,
-      ownCartId: isElsewhere ? ownCartId : undefined,
-    });
-    let isCartGone = false;
+    const { cart, edit, events } = this;
+    const { order } = edit;
+    const orderId = cart.editOrderId!;
+    // What the shopper has put in since then isn't for this order.
+    const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
+    let ordered = isTooLate && order ? quantitiesOf(order) : quantitiesIn(cart);
+    let taken: NewLine[] = [];
+    let isFree = true;
     try {
-      await this.request('cancelEdit', orderId, how === 'tooLate' ? SILENT : apiOptions);
+      // Without a network all stays as it is.
+      if (!isTooLate) await cart.init();
+      changeNote({ isEndedHere: true, isOnItsWay: true });
+      taken = notOrdered(cart);
+      const more = notOrdered(cart, ordered);
+      ordered = {};
+      void cart.clear();
+      if (more.length) this.add(more);
+      await (isTooLate ? quietly(cart.init()) : cart.init());
+      await this.request('cancelEdit', orderId, SILENT);
     } catch (failure) {
-      // Another tab may have given it up, and the cart with it.
-      const isMissing = (failure as RequestError).statusCode === 404;
-      // The back end may have heard it all the same, and offer the edit's cart as one more of the shopper's: then that
-      // has to be empty.
-      const isLeftOver = isOutage(failure) && !!ownCartId && isElsewhere;
-      isCartGone = isMissing || (how === 'tooLate' && !isLeftOver);
-      if (!isMissing && how !== 'tooLate') {
-        if (isOutage(failure)) edit.mayHaveBrokenOff = true;
-        else changeNote({ givenUp: undefined, isEndedHere: false });
+      // Another tab may have ended it, and the cart with it.
+      if (isGone(failure)) beginNextCart(cart, ordered);
+      else if (isTooLate) isFree = false;
+      // Without an answer the back end may have heard it.
+      else if (!isOutage(failure) || !(await this.isOver())) {
+        changeNote({ isEndedHere: false, isOnItsWay: false });
+        if (taken.length) this.add(taken);
+        tellFailure(events, failure, apiOptions);
         throw failure;
       }
     }
-    await this.goOn(isCartGone);
-  }
-
-  private async followEnd(): Promise<void> {
-    const { cart, edit } = this;
-    const { givenUp, isEndedHere, isOnItsWay, ownCartId } = editNote();
-    if (givenUp && !edit.order && !isOnItsWay && !ownCartId) {
-      this.forget();
-      // That was before a reload: other devices may have gone on since with the cart that they share.
-      return dropOrdered(cart, givenUp);
-    }
-    // It was ended here, but the answer was lost.
-    if (givenUp || edit.hasBrokenOff) return this.goOn();
-    if (!edit.order) return;
-    const isHere = this.isIn(edit.order);
-    const quantities = isHere ? quantitiesOf(edit.order) : {};
-    // The other device may have put more into this cart since, which the shopper takes along.
-    if (ownCartId && ownCartId !== cart.serverCartId)
-      return this.goOn(false, isHere && isEndedHere ? [] : notOrdered(cart, quantities));
     this.forget();
-    // The device that ended the edit has emptied the cart, unless it lost the connection.
-    if (!isEndedHere) dropOrdered(cart, quantities, this.held, this.late);
+    await this.own.bringBack(isFree);
   }
 
-  /** The shopper goes on with the cart from before, and with what is for the `next` order. */
-  private async goOn(isCartGone = false, next: NewLine[] = []): Promise<void> {
-    const { cart, edit } = this;
-    const { order } = edit;
-    const { isOnItsWay, ownCartId } = editNote();
-    this.forget(ownCartId);
-    // Until the order's lines get there, what is in the cart is the shopper's own.
-    const isOwn = ownCartId ? ownCartId === cart.serverCartId : isOnItsWay;
-    if (!isOwn) quietly(cart.clear(isCartGone));
-    if (ownCartId) {
-      await quietly(cart.replaceCart(ownCartId));
-      changeNote({ ownCartId: undefined });
-    } else {
-      // At once, as other devices would take the order's products for the shopper's own.
-      const emptied = cart.init();
-      // Another device may have put in lines of the order just before that.
-      const dropRest = () => edit.isOn || dropOrdered(cart, order ? quantitiesOf(order) : quantitiesIn(cart));
-      quietly(emptied.then(() => isOwn || isCartGone || dropRest()));
-    }
-    if (next.length) await cart.addLines(next).catch(console.error);
+  /** The cart says that it edits no order any more. */
+  private isOver(): Promise<boolean> {
+    const { cart } = this;
+    return cart.init().then(
+      () => !cart.editOrderId,
+      () => false,
+    );
   }
 
-  private forget(ownCartId?: number): void {
-    this.note({ orderId: editNote().orderId, isEndedHere: true, ownCartId });
-    this.edit.order = null;
-    this.cart.endEdit();
+  /** What was meant for the order has reached the cart for the next one. More than the order had stays. */
+  private takeBack(): void {
+    const { cart, held, late } = this;
+    const isLate = (key: string) => late[key] && held[key];
+    const lines = cart.getLines().filter(({ id }) => isLate(id));
+    if (!lines.length) return;
+    const more = notOrdered(cart, held).filter(line => isLate(keyByLine(line)));
+    void cart.removeLines(lines, true);
+    if (more.length) this.add(more);
   }
 
-  private note(kept: EditNote): void {
-    replaceNote(kept);
+  private add(lines: NewLine[]): void {
+    this.cart.addLines(lines, { cartLinesAddAlreadyFired: true }).catch(console.error);
+  }
+
+  private forget(): void {
+    const { isInStore, orderId, ownCartId, ownPlace } = editNote();
+    replaceNote({ isEndedHere: true, isInStore, orderId, ownCartId, ownPlace });
     this.edit.mayHaveBrokenOff = false;
+    this.edit.order = null;
+    this.edit.sent = undefined;
+    this.cart.endEdit();
   }
 
   /** Ends the edit that another device has begun in this cart, which stays as it is here. */

@@ -1,11 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import { type RawParams, StateService } from '@uirouter/angular';
 import { BranchChoice } from '../../areas/branch-choice';
+import { DeliveryMode } from '../../areas/delivery-mode';
+import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
 import { ActiveLines, SourceLine } from '../../cart/active-lines';
 import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
+import { cleanQuantity, keyByLine } from '../../cart/line';
 import { isPaying } from '../../cart/paying';
+import type { CartLine } from '../../cart/types';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
 import { atLast } from '../../frame/api/at-last';
@@ -22,6 +26,7 @@ import { CartSwap } from './cart-swap';
 import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
+import { OwnCart } from './own-cart';
 import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from '../types';
 
@@ -39,11 +44,13 @@ export class EditEntry {
   private readonly cart = inject(Cart);
   private readonly carts = inject(CartSwap);
   private readonly config = inject(Config);
+  private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
   private readonly orders = inject(Orders);
+  private readonly own = inject(OwnCart);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
@@ -54,10 +61,11 @@ export class EditEntry {
     if (!(await this.mayBegin(id))) return;
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
-    // Only what the shopper saw there is given up: neither what another device has put into an empty cart since, nor the
-    // cart that is to come back after the edit of another order.
-    const isKept = () => !!this.edit.orderId || !this.cart.getLines().length;
-    const edit = () => (reopened = this.reopen(id, isKept()));
+    const edit = () => {
+      // The shopper has agreed to lose what they see there, which isn't the order that was in edit before.
+      const given = this.edit.orderId ? [] : this.cart.getLines();
+      return (reopened = this.reopen(id, given));
+    };
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
       // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
       if (reopened) return reopened;
@@ -66,9 +74,9 @@ export class EditEntry {
     await this.toCart(await order);
   }
 
-  /** Without asking. The shopper's own cart stays with the server, and comes back after the edit. */
+  /** Without asking. */
   async enable(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId, true), undefined, paramsAnew);
+    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId), undefined, paramsAnew);
   }
 
   /** Answers false for the order that is in edit: what is changed in it already stays. */
@@ -95,7 +103,7 @@ export class EditEntry {
   }
 
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
-  private async reopen(orderId: number, keepsCart: boolean): Promise<Order> {
+  private async reopen(orderId: number, given?: CartLine[]): Promise<Order> {
     const { cart, carts, edit } = this;
     // Another device may have put another order into it meanwhile, which mustn't become a part of this one. If it has just
     // begun, that order's lines may only have followed.
@@ -103,7 +111,7 @@ export class EditEntry {
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
-    return carts.begin(orderId, keepsCart);
+    return carts.begin(orderId, given);
   }
 
   /** Another device edits an order in this cart: answers whether what the shopper has here goes into it, too. */
@@ -140,19 +148,28 @@ export class EditEntry {
     if (isNews) await this.design.alert(text);
   }
 
+  /** The shopper comes back to the shop: the store may have begun with the order, or even brought it. */
+  async lookAgain(order: Order): Promise<void> {
+    const now = await this.orders.getOrderStatus(order.id);
+    // Who is about to pay for the change hears of it there.
+    if (!this.edit.holds(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
+    await this.tellTooLate();
+  }
+
+  private async tellTooLate(): Promise<void> {
+    await this.carts.end('tooLate');
+    await this.design.alert('Your order can no longer be changed');
+  }
+
   /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
   private async resume(orderId: number): Promise<void> {
-    const { carts, design } = this;
-    if (!this.config.preventDialogsOnLoad) await design.alert('Note! You in the middle of editing order');
+    if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
     const [{ name }, { href }] = [this.state.current, location];
     // At the start there is no screen yet.
     const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.readAtLast(orderId);
-    if (!isOrderEditable(order)) {
-      await carts.end('tooLate');
-      return design.alert('Your order can no longer be changed');
-    }
-    await this.goThere(order, editNote().isOnItsWay);
+    if (!isOrderEditable(order)) return this.tellTooLate();
+    await this.goThere(order);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
     // Who pays for what the store has changed in another order does, too.
@@ -178,45 +195,55 @@ export class EditEntry {
     return order;
   }
 
-  /** The cart has the order's lines already if another device began the edit, unless that stopped halfway. */
-  private async toCart(
-    order: Order,
-    withLines = editNote().isOnItsWay || !this.cart.getLines().length,
-    paramsAnew?: RawParams,
-  ): Promise<void> {
+  private async toCart(order: Order, withLines?: boolean, paramsAnew?: RawParams): Promise<void> {
     await this.destination.after(['app.cart', paramsAnew], async () => {
       await this.goThere(order, withLines);
       await this.state.go('app.cart');
     });
   }
 
-  /** Goes to the order's branch and area; the cart gets the order's lines if asked to. */
-  private async goThere(order: Order, withLines?: boolean): Promise<void> {
-    const { branchId, branchAreaId } = order;
+  /**
+   * Goes to the order's branch, area and way to deliver. The cart has the order's lines already if another device began the
+   * edit, unless that stopped halfway.
+   */
+  private async goThere(
+    order: Order,
+    withLines = editNote().isOnItsWay || !this.cart.totalLinesWithoutCoupon(),
+  ): Promise<void> {
+    const { branchId, branchAreaId, branchDeliveryTypeId } = order;
+    this.own.notePlace();
+    if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
+      this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
-    if (withLines && !willReload) await this.replaceLines(order);
+    if (withLines && !willReload) await this.fillIn(order);
     else changeNote({ isOnItsWay: withLines });
     // The app starts anew where the shopper wants to go, and nobody goes on here.
     if (willReload) await new Promise(() => undefined);
   }
 
-  private async replaceLines(order: Order): Promise<void> {
+  /** Puts in what the cart doesn't have of the order. What the shopper has put in meanwhile joins it. */
+  private async fillIn(order: Order): Promise<void> {
+    const { cart, carts } = this;
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
-    if (!this.carts.isIn(order) || !this.edit.holds(order)) return;
-    // From now on what is in the cart is the order's.
-    changeNote({ isOnItsWay: false });
-    void this.cart.clear();
-    const added = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
-    if (!this.cart.checkHeavyLimitBeforeAddLines(added)) {
-      await this.cart.addLines(added, {
+    await carts.inTurn(async () => {
+      if (!carts.isIn(order) || !this.edit.holds(order)) return;
+      // From now on what is in the cart is the order's.
+      changeNote({ isOnItsWay: false });
+      const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
+      const missing = lines.flatMap(line => {
+        const quantity = cleanQuantity((line.quantity ?? 0) - (cart.lines[keyByLine(line)]?.quantity ?? 0));
+        return quantity > 0 ? { ...line, quantity } : [];
+      });
+      if (cart.checkHeavyLimitBeforeAddLines(missing)) return;
+      await cart.addLines(missing, {
         source: SOURCES.ORDERS,
         skipActiveProductsValidation: true,
         // The shopper needn't be told of what they have ordered.
         cartLinesAddAlreadyFired: true,
       });
-    }
+    });
     // What was ordered stays, though it may not be sold any more.
-    void this.cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
+    void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     await this.ageCheck.answered;
   }
 

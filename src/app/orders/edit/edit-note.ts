@@ -1,4 +1,4 @@
-import type { OrderedCart } from '../../cart/ordered-cart';
+import type { Place } from '../../areas/shopper-place';
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import type { NewTimeSlot } from '../types';
@@ -13,14 +13,16 @@ export interface EditNote {
   isOnItsWay?: boolean;
   /** The server's cart that the shopper had before, until it is back. */
   ownCartId?: number;
+  /** Where the shopper was before, until they are there again. */
+  ownPlace?: Place;
+  /** The cart isn't for an order, but for what is packed in the store. */
+  isInStore?: boolean;
   /** The time to which the order is to move. */
   slot?: NewTimeSlot;
   /** Another one, at which the shopper is only looking. */
   triedSlot?: NewTimeSlot;
   /** The edit was ended on this device. */
   isEndedHere?: boolean;
-  /** What the cart held when the shopper gave the edit up, until the back end is known to have heard of that. */
-  givenUp?: OrderedCart['quantities'];
 }
 
 /** The shop before this one noted `isOnItsWay` by itself, and may have reloaded into this one. */
@@ -37,10 +39,10 @@ export function isNoted(): boolean {
   return !!orderId && !isEndedHere;
 }
 
-/** An edit has stopped halfway: the order's lines, its end or the shopper's own cart are still to come. */
+/** Something of the shopper's own has yet to come back. */
 export function isUnfinished(): boolean {
-  const { givenUp, isOnItsWay, ownCartId } = editNote();
-  return !!(givenUp || isOnItsWay || ownCartId);
+  const { isInStore, isOnItsWay, ownCartId, ownPlace } = editNote();
+  return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
 
 export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));

@@ -86,6 +86,7 @@ export class OrderChange {
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
     if (ending.is === 'refused') this.edit.isEndedHere = false;
+    if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);
     // The page of a card is refused for that, too, which nobody has told.

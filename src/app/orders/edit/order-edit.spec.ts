@@ -76,10 +76,12 @@ it('whoever edits another order than a device that is just beginning leaves noth
   const { backEnd, edit } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
   const { answer } = backEnd;
+  let isRead = false;
   // The other device's order gets there only once the cart was read here.
   backEnd.answer = async request => {
     const answered = await answer.call(backEnd, request);
-    if (backEnd.carts.get(7)!.editOrderId && !request.url.includes('/orders')) editElsewhere(device);
+    if (!isRead && !request.url.includes('/orders')) editElsewhere(device);
+    isRead = true;
     return answered;
   };
   await edit.offer(backEnd.other);
@@ -192,39 +194,18 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it.each<[name: string, left: Amounts, amounts: Amounts]>([
-  ['has emptied the cart', {}, {}],
-  ['has lost the connection after that', { [MILK]: 3, [BREAD]: 1 }, { [MILK]: 1 }],
-])(
-  'an edit that ends elsewhere leaves nothing of the order in the cart, when who ended it %s',
-  async (_name, left, amounts) => {
-    const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
-    await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
-    device.backEnd.carts.set(7, { amounts: left });
-    void device.cart.init();
-    await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
-    const said = [expect.stringContaining('finished editing your order on a different device')];
-    expect(await device.settled()).toEqual({ amounts, said });
-  },
-);
-
-it.each<[name: string, held: Amounts, left: Amounts, amounts: Amounts]>([
-  ['stays', { [MILK]: 2, [BREAD]: 1 }, { [MILK]: 1, [APPLES]: 1 }, { [MILK]: 1, [APPLES]: 1 }],
-  ['stays, be it the same', { [MILK]: 2, [BREAD]: 1 }, { [MILK]: 1, [BREAD]: 1 }, { [MILK]: 1, [BREAD]: 1 }],
-  [
-    'goes if the cart is as it was, though the edit had changed the order',
-    { [MILK]: 2, [APPLES]: 5, [EGGS]: 1 },
-    { [MILK]: 2, [APPLES]: 5, [EGGS]: 1 },
-    { [APPLES]: 5, [EGGS]: 1 },
-  ],
-])('after an edit that ends elsewhere, a product in the cart %s', async (_name, held, left, amounts) => {
-  const device = await start({ amounts: held, editOrderId: 4 });
+it.each<[name: string, left: Amounts]>([
+  ['nothing', {}],
+  ['others', { [APPLES]: 1 }],
+  ['the same, be it as much', { [MILK]: 2, [BREAD]: 1 }],
+])('after an edit that ends elsewhere, the cart has what was put in since: %s', async (_name, left) => {
+  const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
-  await device.settled();
   device.backEnd.carts.set(7, { amounts: left });
   void device.cart.init();
   await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
-  expect((await device.settled()).amounts).toEqual(amounts);
+  const said = [expect.stringContaining('finished editing your order on a different device')];
+  expect(await device.settled()).toEqual({ amounts: left, said });
 });
 
 it('what is put in while an edit ends elsewhere stays', async () => {
@@ -325,10 +306,27 @@ it('whoever begins to edit an order that another device has in edit hears at onc
   await expect(device.edit.open(4)).rejects.toEqual({ statusCode: 500 });
 });
 
-it('what other devices put in after an edit was given up stays, though that is heard only after a reload', async () => {
-  changeNote({ orderId: 4, givenUp: { [`${MILK}0`]: 5, [`${EGGS}0`]: 1 } });
-  const device = await start({ amounts: { [MILK]: 5, [EGGS]: 1, [APPLES]: 3 } });
-  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 3 }, said: [] }));
+it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
+  // As an earlier version noted it.
+  ['gave it up', { givenUp: { [`${MILK}0`]: 2 }, isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['began it, and the cart from before was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  [
+    'began it, and the cart from before is still there',
+    { ownCartId: 7 },
+    [
+      [7, { [RICE]: 10 }],
+      [8, { [RICE]: 1, [APPLES]: 3 }],
+    ],
+    { [RICE]: 11, [APPLES]: 3 },
+  ],
+])('a cart that was filled after an edit stays when a device opens that %s', async (_name, note, carts, amounts) => {
+  const backEnd = new BackEnd();
+  for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
+  localStorage.setItem('serverCartId', '8');
+  localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 4, ...note }));
+  const device = openDevice(backEnd);
+  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts, said: [] }));
+  expect(backEnd.carts.size).toBe(1);
 });
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([

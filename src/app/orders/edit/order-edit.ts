@@ -2,10 +2,15 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
+import { isPaying } from '../../cart/paying';
 import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
+import { inTab } from '../../frame/kept';
 import { insist, insistAloud } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
+import { Destination } from '../../frame/routing/destination';
+import { whenOld } from '../../frame/when-back';
+import type { Attempt } from '../../payments/pending-orders';
 import type { NewTimeSlot, Order } from '../types';
 import type { CartSwap, Ending } from './cart-swap';
 import { changeNote, editNote, isNoted, isUnfinished, takeOldNote } from './edit-note';
@@ -39,11 +44,13 @@ export class OrderEdit {
 
   /** The order as it was placed, once the cart edits it and it is read. */
   order: Order | null = null;
+  /** With what it was changed, until its edit has ended. */
+  sent?: Attempt;
   /** An edit is beginning, from the shopper's tap until the order is in the cart. */
   private entering?: Promise<void>;
   /** What the cart says of an edit is being found out. */
   private following?: Promise<void>;
-  /** An edit may have stopped halfway: the page was closed, or the answer to its end was lost. */
+  /** The shopper's own cart may have to come back: the page was closed halfway, or the shopper is in the store. */
   mayHaveBrokenOff: boolean;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
@@ -65,7 +72,10 @@ export class OrderEdit {
       this.order = null;
       this.wasOn = false;
       changeNote({ ownCartId: undefined });
+      // The device is still in the order's area.
+      this.mayHaveBrokenOff = isUnfinished();
     });
+    whenOld(async () => this.order && (await this.lookAgain(this.order)));
   }
 
   /** From the moment at which the shopper wants to edit an order. */
@@ -111,6 +121,15 @@ export class OrderEdit {
   /** The same without asking. Should the app start anew in the order's branch, the cart opens with those parameters. */
   open(orderId: number, paramsAnew?: RawParams): Promise<void> {
     return this.enter(entry => entry.enable(orderId, paramsAnew));
+  }
+
+  /** What is packed in the store gets a cart of its own, as long as that is wanted. */
+  async enterStore(isWanted?: () => boolean): Promise<void> {
+    await (await this.carts()).enterStore(isWanted);
+  }
+
+  private async lookAgain(order: Order): Promise<void> {
+    await (await this.entry()).lookAgain(order);
   }
 
   private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
@@ -171,9 +190,16 @@ export class OrderEdit {
     while (this.isBehind) await (await this.entry()).follow();
   }
 
-  /** An edit has stopped halfway: the cart is out of it, but the shopper's own isn't back yet. */
+  /** The cart is for nothing else any more, but the shopper's own isn't back yet. */
   get hasBrokenOff(): boolean {
-    return this.mayHaveBrokenOff && !this.orderId && this.cart.isInStep;
+    return this.mayHaveBrokenOff && !this.orderId && !this.isInStore && this.cart.isInStep;
+  }
+
+  /** The shopper orders what is packed in the store. Whoever turns to something else has their own cart for that. */
+  private get isInStore(): boolean {
+    const destination = this.injector.get(Destination);
+    const isFor = isPaying(destination) || destination.isFor('app.pickAngGo');
+    return !!inTab.getItem('zentaroScannedCart') && !!editNote().isInStore && isFor;
   }
 
   private get isBehind(): boolean {
@@ -191,7 +217,7 @@ export class OrderEdit {
   }
 
   private async carts(): Promise<CartSwap> {
-    const { CartSwap } = await insist(() => import('./cart-swap'));
+    const { CartSwap } = await insistAloud(this.injector, () => import('./cart-swap'));
     return this.injector.get(CartSwap);
   }
 

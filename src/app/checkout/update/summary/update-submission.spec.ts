@@ -10,6 +10,7 @@ import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { OrderEdit } from '../../../orders/edit/order-edit';
+import { OwnCart } from '../../../orders/edit/own-cart';
 import { UPDATE_ORDER_PAYMENT_TYPE } from '../../../orders/enums';
 import { Orders } from '../../../orders/orders';
 import { calculateEBTAmounts } from '../../../payments/ebt-amounts';
@@ -139,6 +140,7 @@ async function submit(setup: Setup) {
       { provide: OrderEnd, useValue: end },
       { provide: SHOW_FOUND, useValue: showChange },
       { provide: Orders, useValue: orders },
+      { provide: OwnCart, useValue: { bringBack: async () => undefined } },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: askPin } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },

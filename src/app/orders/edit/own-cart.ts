@@ -1,0 +1,83 @@
+import { Injectable, inject } from '@angular/core';
+import { ShopperPlace } from '../../areas/shopper-place';
+import { Cart } from '../../cart/cart';
+import { beginNextCart, notOrdered } from '../../cart/ordered-cart';
+import { CartSync } from '../../cart/sync/cart-sync';
+import type { DeletionLine } from '../../cart/types';
+import { Api } from '../../frame/api/api';
+import { atLast } from '../../frame/api/at-last';
+import { isOutage } from '../../frame/api/outage';
+import { inOneTab } from '../../frame/one-tab';
+import { quietly } from '../../frame/quietly';
+import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
+
+/**
+ * The shopper's own cart, while the shop's cart is for something else: a placed order that is edited, or what is packed in
+ * the store. It stays with the server, and comes back together with the branch, the area and the way to deliver.
+ */
+@Injectable({ providedIn: 'root' })
+export class OwnCart {
+  private readonly api = inject(Api);
+  private readonly cart = inject(Cart);
+  private readonly place = inject(ShopperPlace);
+  private readonly sync = inject(CartSync);
+
+  /** The next cart is for what is noted. */
+  setAside(note: EditNote): void {
+    const { ownCartId = this.cart.serverCartId } = editNote();
+    replaceNote({ ...note, ownCartId, ownPlace: editNote().ownPlace });
+    this.notePlace();
+    quietly(this.cart.clear(true));
+  }
+
+  /** The shopper is about to be led elsewhere. */
+  notePlace(): void {
+    changeNote({ ownPlace: editNote().ownPlace ?? this.place.now });
+  }
+
+  /**
+   * What is in the cart by now comes along, on top of what the own one has. If that isn't there any more, as another device
+   * has ordered it or merged it into this one, this is the shopper's own. Without `isFree` this one is left alone.
+   */
+  async bringBack(isFree = true): Promise<void> {
+    // Two tabs would both take along the same.
+    await inOneTab('ownCart', async () => {
+      const { cart } = this;
+      const { isInStore, ownCartId, ownPlace } = editNote();
+      changeNote({ ownPlace: undefined });
+      // The cart follows then, as the other branch may not sell what is in it.
+      if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
+      const isElsewhere = !!ownCartId && ownCartId !== cart.serverCartId;
+      if (isElsewhere && (await this.isThere(ownCartId))) {
+        const more = notOrdered(cart);
+        // A wallet may still be paying for what is packed in the store.
+        const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
+        quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
+        if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
+      } else if (!isFree) beginNextCart(cart, {});
+      else quietly(cart.init());
+      changeNote({ isInStore: undefined, ownCartId: undefined });
+    });
+  }
+
+  /** The shopper doesn't want that back. What others have put in meanwhile stays. */
+  async drop(lines: DeletionLine[]): Promise<void> {
+    await this.ask(editNote().ownCartId!, lines);
+  }
+
+  private async isThere(cartId: number): Promise<boolean> {
+    try {
+      await this.ask(cartId);
+      return true;
+    } catch (failure) {
+      if (isOutage(failure)) throw failure;
+      return false;
+    }
+  }
+
+  private async ask(cartId: number, lines: DeletionLine[] = []): Promise<void> {
+    const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}`;
+    const http = { method: 'PATCH', url, data: { lines, skipActiveProductsValidation: true } };
+    await atLast(() => this.api.request(http, { fireAndForgot: true }));
+  }
+}
