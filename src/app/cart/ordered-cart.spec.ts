@@ -7,3 +7,12 @@ it('what is more than was ordered begins the next cart, with its delivery fee', 
   beginNextCart(cart, { 10: 2 });
   await vi.waitFor(() => expect(cart.lines).toMatchObject({ 10: { quantity: 1 }, '-10': { areaId: 101 } }));
 });
+
+it('what comes after an order keeps the shopper’s wishes, and a membership', async () => {
+  const { cart } = createCart();
+  const wishes = { productPropertyValueId: 5, comments: 'thin', metaData: { list: 2 } };
+  await cart.addLine({ product: product(1), quantity: 3, ...wishes });
+  await cart.addLine({ product: product(2), quantity: 1, type: 4 });
+  beginNextCart(cart, { 10: 2 });
+  await vi.waitFor(() => expect(cart.lines).toMatchObject({ 10: { ...wishes, quantity: 1 }, 20: { type: 4 } }));
+});

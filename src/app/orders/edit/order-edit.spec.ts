@@ -21,7 +21,10 @@ async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefi
 const editElsewhere = ({ backEnd }: { backEnd: BackEnd }) =>
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
 
 it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
   ['stays apart when the shopper says so', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
@@ -339,6 +342,52 @@ it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<
   await device.settled();
   await device.edit.end('givenUp');
   expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
+});
+
+it('what the shopper gives up for an edit doesn’t come back, unlike what others put in meanwhile', async () => {
+  const device = await start();
+  const { carts, order } = device.backEnd;
+  await device.edit.offer(order);
+  await vi.waitFor(() => expect(carts.get(7)!.amounts).toEqual({}));
+  carts.get(7)!.amounts[EGGS] = 1;
+  await device.settled();
+  await device.edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
+});
+
+it.each<[how: string, answers: number[]]>([
+  ['ends', []],
+  ['ends unheard', [-1]],
+])('what is put in while an edit %s is for the next order', async (_how, answers) => {
+  const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
+  await device.edit.open(4);
+  await device.settled();
+  const { backEnd } = device;
+  const { answer } = backEnd;
+  backEnd.failing['cancelEdit'] = answers;
+  backEnd.answer = async request => {
+    if (request.url.includes('cancelEdit')) await device.cart.addLine({ product: product(APPLES), quantity: 2 });
+    return answer.call(backEnd, request);
+  };
+  await device.edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 3 }, said: [] });
+});
+
+it('the cart for the week waits while the shopper orders what is packed in the store', async () => {
+  const device = await start();
+  const { cart, edit, state } = device;
+  sessionStorage.setItem('zentaroScannedCart', '1007');
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+  // The shopper looks for something else.
+  state.includes.mockReturnValue(false);
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  const amounts = { [RICE]: 10, [APPLES]: 1 };
+  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts, said: [] }));
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
 it('an order on its way into the cart gets there after a reload', async () => {

@@ -21,19 +21,18 @@ import type { EditEntry } from './edit-entry';
  * ends it. `EditEntry` asks the shopper and leads to the cart, `CartSwap` puts the order in the place of the shopper's own
  * cart and brings that back. Both are fetched when they are needed.
  *
- * All devices of a shopper share that cart, so that one begins or ends an edit while another does something else:
+ * All devices of a shopper may come upon that cart, so that one begins or ends an edit while another does something else:
  *
  *     the other device         this device              so this device
- *     begins an edit           shops                    asks whether to join; if not, keeps its cart and ends the edit
+ *     begins an edit           shops in that cart       asks whether to join; if not, keeps its cart and ends the edit
  *                              is in the checkout       keeps its cart and ends the edit, without a question
  *                              has no cart              leaves the edit alone, and begins a cart of its own
  *                              starts, or logs in       joins the edit
  *                              begins to edit the same  joins the edit, with all that was changed there
  *                              begins to edit another   ends the edit first
  *     changes lines            edits the same           takes them over; of a line that both change, the last sent holds
- *     ends the edit            edits the same           says so, and keeps what the cart has beyond the order
+ *     ends the edit            edits the same           says so, and keeps what the cart has by then
  *     sends the changed order  edits the same           says so, and keeps what was put in here beyond that
- *     still sends its lines    has just ended the edit  takes them out of the cart, which is for the next order by now
  *
  * The cart's answers tell of it: `mayJoin` is asked before such an answer is taken, `follow` does what comes of it.
  */

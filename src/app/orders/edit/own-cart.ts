@@ -52,8 +52,9 @@ export class OwnCart {
         const more = notOrdered(cart);
         // A wallet may still be paying for what is packed in the store.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
-        quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
+        const moved = quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
+        await moved;
       } else if (!isFree) beginNextCart(cart, {});
       else quietly(cart.init());
       changeNote({ isInStore: undefined, ownCartId: undefined });
