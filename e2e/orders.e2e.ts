@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import { editedIds } from './placed-order.ts';
 import { cart, expect, follow, hold, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
 
 /** The sample shopper with an open order, which the cart edits. */
@@ -89,15 +90,17 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
     await route.fetch();
     await route.abort();
   });
-  demo.fail(`/cancelEdit/${own}`, 503);
+  await page.route(/\/cancelEdit\//, route => route.abort());
   await page.goto('/');
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
   // The failure, and that the order is in edit all the same.
   for (let alert = 0; alert < 2; alert++) await ok.click();
-  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
-  expect(cart(demo).join()).not.toContain('rice');
+  const { id } = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
+  await expect.poll(() => cart(demo, id)).toHaveLength(order.itemsCount!);
+  expect(cart(demo, id).join()).not.toContain('rice');
+  expect(cart(demo, own).join()).toContain('rice');
 });
 
 test('an edit that fails on its way into the cart says so, and two taps within one frame begin one', async ({
@@ -193,7 +196,7 @@ test('another order that came into the cart during the question isn’t a part o
   await page.clock.fastForward(5000);
   await edit.click();
   const ordered = order.lines!.filter(({ type }) => type === 1).length;
-  await expect.poll(() => [shared.editOrderId, cart(demo).length]).toEqual([order.id, ordered]);
+  await expect.poll(() => [...editedIds(demo), cart(demo).length]).toEqual([order.id, ordered]);
   expect(cart(demo).join()).not.toContain('rice');
 });
 
