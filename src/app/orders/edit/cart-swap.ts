@@ -98,9 +98,9 @@ export class CartSwap {
 
   /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    const { isEndedHere: _, ...note } = editNote();
+    const { orderId = order.id, isEndedHere: _, ...note } = editNote();
     const { ownCartId, ownPlace } = note;
-    replaceNote({ ...(note.orderId === order.id ? note : { ownCartId, ownPlace }), orderId: order.id });
+    replaceNote({ ...(orderId === order.id ? note : { ownCartId, ownPlace }), orderId: order.id });
     this.edit.mayHaveBrokenOff = false;
     this.cartId = this.cart.serverCartId;
     this.held = quantitiesOf(order);
