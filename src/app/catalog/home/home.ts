@@ -114,8 +114,10 @@ export class HomeCtrl implements DoCheck {
     events.on('vertical-scroll-end', () => void this.loadNextComponents(), this.destroyRef);
     events.on('footer.home.click', () => this.scroll(), this.destroyRef);
     void this.config.waitForInit().then(() => (this.isConfigured = true));
-    if (this.retailers.current) this.show(this.retailers.current);
-    else void this.retailers.getRetailerSettings().then(retailer => this.show(retailer));
+    const { current } = this.retailers;
+    if (current) this.show(current);
+    // What has changed meanwhile shows the next time.
+    void this.retailers.getRetailerSettings().then(retailer => this.retailer ?? this.show(retailer));
   }
 
   /** Components that turn out empty leave the end in sight. */

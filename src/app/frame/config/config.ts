@@ -3,7 +3,7 @@ import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
-import { MOBILE_SERVICE_ID, RETAILER_STATUSES } from '../enums';
+import { RETAILER_STATUSES } from '../enums';
 import { Events } from '../events';
 import { useDisplay } from '../filters/display';
 import { hook } from '../hook';
@@ -175,7 +175,7 @@ export class Config extends PageData {
   }
 
   private takeRetailer(retailer: RetailerSettings): void {
-    const { settings, homePageVideos = [] } = retailer;
+    const { settings } = retailer;
     this.retailer = retailer;
     this.defaultWeightUnitNames = retailer.defaultWeightUnitNames ?? {};
     this.multiRetailers.retailers ??= [retailer];
@@ -188,8 +188,6 @@ export class Config extends PageData {
     this.retailerLanguages = active
       ? active.flatMap(id => languages.find(each => each.id === id) ?? [])
       : languages.filter(({ id }) => offered.includes(id));
-    retailer.homePageActiveVideo =
-      homePageVideos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
     this.advancedAreaAvailabilityEnabled = !!settings.advancedAreaAvailabilityEnabled;
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);
   }

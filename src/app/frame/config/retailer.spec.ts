@@ -18,6 +18,8 @@ function setUp(answer: (url: string) => unknown) {
   return { retailer: TestBed.inject(Retailer), request };
 }
 
+const settled = () => new Promise<void>(resolve => setTimeout(resolve));
+
 beforeEach(() => {
   localStorage.clear();
   vi.spyOn(console, 'error').mockReturnValue();
@@ -34,10 +36,25 @@ it('shares one fetch for 30 minutes and shows the next picture at each', async (
   for (const minutes of [0, 29, 2, 31]) {
     vi.setSystemTime(Date.now() + minutes * 60_000);
     await Promise.all([retailer.getRetailerSettings(), retailer.getRetailerSettings()]);
+    await settled();
     pictures.push(retailer.backgroundImage);
   }
   expect(pictures).toEqual(['b', 'b', 'c', 'a']);
   expect(request).toHaveBeenCalledTimes(3);
+});
+
+it('a later configuration has what the app added to the first: the video for home, and the branch’s phone', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
+  const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));
+  const first = await retailer.getRetailerSettings();
+  first.contactPhone ||= '03-5550000';
+  vi.setSystemTime(Date.now() + 31 * 60_000);
+  expect(await retailer.getRetailerSettings()).toBe(first);
+  await settled();
+  const later = await retailer.getRetailerSettings();
+  expect(later).not.toBe(first);
+  expect(later).toMatchObject({ homePageActiveVideo: { url: 'app' }, contactPhone: '03-5550000' });
 });
 
 it('asks again for the first configuration, later and later, until it is there', async () => {
@@ -81,9 +98,13 @@ it('asks again for the first configuration when the shopper says so, and keeps t
   expect(await settings).toMatchObject({ id: 1 });
   expect(retailer.failure).toBeUndefined();
   vi.setSystemTime(Date.now() + 31 * 60_000);
-  for (let i = 0; i < 3; i++) expect(await retailer.getRetailerSettings()).toBe(await settings);
+  for (let i = 0; i < 3; i++) {
+    expect(await retailer.getRetailerSettings()).toBe(await settings);
+    await settled();
+  }
   expect(answers).toHaveLength(1);
   vi.setSystemTime(Date.now() + 60_000);
+  await retailer.getRetailerSettings().then(settled);
   expect(await retailer.getRetailerSettings()).not.toBe(await settings);
 });
 
@@ -141,6 +162,7 @@ it('reads the retailers that the page holds once: later the app’s records lead
   expect(other.settings.minimumOrderPrice).toBe('20');
   other.itself = other;
   vi.setSystemTime(Date.now() + 31 * 60_000);
+  await retailer.getRetailerSettings().then(settled);
   expect(await retailer.getRetailerSettings()).not.toBe(before);
   delete multiRetailers.retailers;
 });

@@ -51,24 +51,21 @@ export class Retailer {
   failure?: { status: number; retry?: () => void };
 
   /**
-   * One copy, shared for 30 minutes. The first fetch goes on until it succeeds; while a later one fails, the copy
-   * before holds.
+   * One copy, shared. The first fetch goes on until it succeeds. After 30 minutes who asks has the next one fetched, but
+   * nobody waits for it: until it is there, the copy before holds.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
-    if (!this.settings || Date.now() >= this.staleAt) {
-      const { settings: before } = this;
-      this.staleAt = Infinity;
-      this.settings = this.load(!before).catch(error => {
-        this.staleAt = Date.now() + AGAIN_AFTER;
-        return before ?? Promise.reject(error);
-      });
-    }
+    this.settings ??= this.load(true).catch(error => {
+      this.settings = undefined;
+      throw error;
+    });
+    if (Date.now() >= this.staleAt) void this.renew();
     return this.settings;
   }
 
   /** What `getRetailerSettings` would answer, if it is at hand. */
   get current(): RetailerSettings | undefined {
-    return Date.now() < this.staleAt ? this.latest : undefined;
+    return this.latest;
   }
 
   /** The retailer's texts of the dialog that asks for the camera. */
@@ -98,6 +95,13 @@ export class Retailer {
     return this.ownOrigins.has(origin(url));
   }
 
+  private async renew(): Promise<void> {
+    this.staleAt = Infinity;
+    const settings = await this.load(false).catch(() => undefined);
+    if (settings) this.settings = Promise.resolve(settings);
+    else this.staleAt = Date.now() + AGAIN_AFTER;
+  }
+
   private async load(isFirst: boolean): Promise<RetailerSettings> {
     const { retailer: embedded, multiRetailers } = qv.mobileData;
     // Later the app's own records hang on them, which lead back to themselves.
@@ -106,6 +110,11 @@ export class Retailer {
     const retailer = embedded ?? parseSettings(await this.fetch(isFirst));
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
     this.rotatePicture(retailer);
+    const videos = retailer.homePageVideos ?? [];
+    retailer.homePageActiveVideo =
+      videos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
+    // Where the retailer has none, the first branch's was taken.
+    retailer.contactPhone ||= this.latest?.contactPhone;
     return (this.latest = retailer);
   }
 
@@ -114,7 +123,7 @@ export class Retailer {
       try {
         const retailer = await this.api.request<RetailerSettings>(
           CONFIGURATION,
-          // At the start the page's placeholder shows.
+          // At the start the page's placeholder shows, and later nobody waits.
           { hideError: true, ownLoading: true },
         );
         if (retailer.id) {

@@ -1,8 +1,16 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
+import { CONFIGURATION } from '../../frame/config/configuration';
+import type { RetailerSettings } from '../../frame/config/types';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
+import { quietly } from '../../frame/quietly';
+import { Reload } from '../../frame/reload';
+import { whenBack } from '../../frame/when-back';
+
+const ASK_EVERY = 3 * 60_000;
 
 /** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
 @Component({
@@ -40,12 +48,31 @@ import { FILTERS } from '../../frame/filters/filters';
     }
   `,
 })
-export class SiteNotice {
+export class SiteNotice implements OnInit {
+  private readonly api = inject(Api);
   protected readonly config = inject(Config);
+  private readonly destroyRef = inject(DestroyRef);
   protected readonly dialog = inject(OpenDialog);
+  private readonly reload = inject(Reload);
   readonly kind = input.required<string>();
   /** Markup of the retailer's. */
   readonly html = input<string>();
   readonly text = input<string>();
   readonly ok = input(false);
+
+  constructor() {
+    whenBack(() => this.look());
+  }
+
+  ngOnInit(): void {
+    const timer = setInterval(() => void this.look(), ASK_EVERY);
+    this.destroyRef.onDestroy(() => clearInterval(timer));
+  }
+
+  /** A shop that was closed opens without a press. */
+  private async look(): Promise<void> {
+    if (this.ok()) return;
+    const now = await quietly(this.api.request<RetailerSettings>(CONFIGURATION, { fireAndForgot: true }));
+    if (now?.id && !this.destroyRef.destroyed && now.status && now.status !== this.config.status) this.reload.reload();
+  }
 }
