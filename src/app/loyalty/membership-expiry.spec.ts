@@ -20,8 +20,12 @@ const expired: UserLoyaltyClub = {
   loyaltyClubExpiration: '2020-01-01T00:00:00Z',
 };
 
+const renewed = { ...expired, loyaltyClubExpiration: '2099-01-01T00:00:00Z' };
+
 interface Situation {
   clubs?: UserLoyaltyClub[];
+  /** What has become of them whenever they are read again. */
+  elsewhere?: UserLoyaltyClub[][];
   clientConfig?: LoyaltyClientConfig;
   lines?: Record<string, unknown>;
   /** What each dialog is closed with; an error dismisses it. */
@@ -33,7 +37,16 @@ interface Situation {
 }
 
 function start(situation: Situation) {
-  const { clubs = [expired], clientConfig, lines = { 10: {} }, answers = [], from = 'app.cart', wanted } = situation;
+  const {
+    clubs = [expired],
+    elsewhere = [],
+    clientConfig,
+    lines = { 10: {} },
+    answers = [],
+    from = 'app.cart',
+    wanted,
+  } = situation;
+  let now = clubs;
   const done: unknown[] = [];
   const note =
     (name: string) =>
@@ -60,7 +73,8 @@ function start(situation: Situation) {
       {
         provide: User,
         useValue: {
-          getUserSettings: async (force?: boolean) => (force && done.push('reads'), { loyaltyClubs: clubs }),
+          getUserSettings: async (force?: boolean) => (force && done.push('reads'), { loyaltyClubs: now }),
+          refresh: async () => void (now = elsewhere.shift() ?? now),
         },
       },
     ],
@@ -78,7 +92,20 @@ const deleted = ['DELETE', '/v2/retailers/:rid/users/:uid/loyalty-clubs/80'];
 
 it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>([
   ['no membership', { clubs: [] }, 'opens', []],
-  ['a valid membership', { clubs: [{ ...expired, loyaltyClubExpiration: '2099-01-01T00:00:00Z' }] }, 'opens', []],
+  ['a valid membership', { clubs: [renewed] }, 'opens', []],
+  ['one that was renewed elsewhere', { elsewhere: [[renewed]] }, 'opens', []],
+  [
+    'one that was renewed elsewhere during the question, and no thanks',
+    { elsewhere: [[expired], [renewed]], answers: ['deleteLoyalty'] },
+    'opens',
+    ['asks'],
+  ],
+  [
+    'one that was renewed elsewhere and here',
+    { elsewhere: [[expired], [renewed]], answers: ['renew'] },
+    'opens',
+    ['asks'],
+  ],
   ['a provider that is gone', { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] }, 'opens', []],
   ['an extended club', { clientConfig: { extendedLoyaltyClub: true } }, 'opens', []],
   ['the renewal in the cart', { lines: { 770: {} } }, 'opens', []],

@@ -30,18 +30,20 @@ export class MembershipExpiry {
 
   /** Rejects when the checkout is to stay closed: with true after a membership was given up. */
   async validateLoyaltyExpirationDate(): Promise<void> {
-    const [userData, { loyaltyClubDrivers = [] }] = await Promise.all([
+    const [known, { loyaltyClubDrivers = [] }] = await Promise.all([
       this.user.getUserSettings(),
       this.retailer.getRetailerSettings(),
     ]);
+    // It may have been renewed elsewhere since the record was read.
+    if (known.loyaltyClubs?.some(hasExpired)) await this.user.refresh();
+    const userData = await this.user.getUserSettings();
     for (const userLoyalty of [...(userData.loyaltyClubs ?? [])]) {
       const driver = loyaltyClubDrivers.find(
         ({ loyaltyClubDriverId }) => loyaltyClubDriverId === userLoyalty.loyaltyClubDriverId,
       );
-      const { loyaltyClubExpiration: end } = userLoyalty;
-      const hasExpired = !!end && Date.parse(end) < Date.now();
+      const mayAsk = hasExpired(userLoyalty) && !driver?.clientConfig?.extendedLoyaltyClub;
       // One whose driver the retailer has given up can't be renewed.
-      if (driver && hasExpired && !driver.clientConfig?.extendedLoyaltyClub && !this.isBeingRenewed(driver)) {
+      if (driver && mayAsk && !this.isBeingRenewed(driver)) {
         // The checkout is on its way, but waits for the shopper: nothing turns over the question.
         const path = this.loading.counter(null, -1);
         await this.ask(userData, userLoyalty, driver).finally(() => this.loading.counter(null, 1, { path }));
@@ -53,6 +55,13 @@ export class MembershipExpiry {
   isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
     const id = clientConfig?.product?.renewRetailerProductId;
     return !!id && lineKey(id) in this.cart.lines;
+  }
+
+  /** Another device has renewed it while the shopper was being asked. */
+  private async isRenewed({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
+    await this.user.refresh();
+    const { loyaltyClubs } = await this.user.getUserSettings();
+    return !!loyaltyClubs?.some(now => now.id === id && now.loyaltyClubExpiration !== before && !hasExpired(now));
   }
 
   private async ask(userData: UserSettings, userLoyalty: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
@@ -69,6 +78,7 @@ export class MembershipExpiry {
       });
     if (answer === 'renew') return this.renew(userLoyalty, driver);
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
+    if (await this.isRenewed(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);
     // First: reading that the card is gone reloads the app where it is.
     if (answer === 'findCustomer') await quietly(this.state.go('app.loyaltyClub', { showLookupForm: true }));
@@ -78,10 +88,10 @@ export class MembershipExpiry {
     throw true;
   }
 
-  /** Puts another year into the cart. */
+  /** Puts another year into the cart, unless the shopper has paid for it elsewhere. */
   async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
     const id = driver.clientConfig?.product?.renewRetailerProductId;
-    if (!id) return;
+    if (!id || (await this.isRenewed(membership))) return;
     const renewData = { customerId: membership.loyaltyCardId, retailerLoyaltyClubDriverId: driver.id };
     await this.cart.addLine({
       product: { id },
@@ -97,3 +107,6 @@ export class MembershipExpiry {
     await this.user.getUserSettings(true);
   }
 }
+
+export const hasExpired = ({ loyaltyClubExpiration: end }: UserLoyaltyClub): boolean =>
+  !!end && Date.parse(end) < Date.now();

@@ -97,10 +97,10 @@ export class SideMenu implements AfterViewChecked {
     }
     dialog.showModal();
     const { user } = this;
-    // What is left of the shopper's credit may have changed, and a record that got lost is asked for once more. Nobody is
-    // told of a failure: that would close the menu.
+    // What is left of the shopper's credit or points may have changed, and a record that got lost is asked for once more.
+    // Nobody is told of a failure: that would close the menu.
     if (user.isCreditCustomer) void this.readShopper(user.getUserSettings(true, { fireAndForgot: true }));
-    else if (this.isLoggedIn && !user.settings.id) void this.readShopper(user.getKnownUserSettings());
+    else if (this.isLoggedIn) void this.readShopper(user.settings.id ? undefined : user.getKnownUserSettings());
   }
 
   protected close(): void {

@@ -323,7 +323,9 @@ export class LoyaltyClubCtrl implements OnInit {
     const driver = this.loyaltyClubDriver!;
     this.inProgress = true;
     try {
-      if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
+      // Who has joined elsewhere meanwhile finds their card, and pays for no other.
+      if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.open();
+      else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
         const showsClubs = this.view.looksUp
           ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)

@@ -19,6 +19,7 @@ import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
+import { hasExpired } from '../membership-expiry';
 import type { LoyaltyDriver } from '../types';
 import type { LoyaltyValues } from './club-fields/club-fields';
 
@@ -42,6 +43,13 @@ export class MembershipConnection {
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private readonly user = inject(User);
+
+  /** As the back end knows now: the shopper may have joined on another device. */
+  async isMember({ loyaltyClubDriverId: type }: LoyaltyDriver): Promise<boolean> {
+    await this.user.refresh();
+    const { loyaltyClubs = [] } = this.user.settings;
+    return loyaltyClubs.some(each => each.loyaltyClubDriverId === type && !!each.loyaltyCardId && !hasExpired(each));
+  }
 
   /** Whoever adds the club's credit card is a member. */
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {

@@ -179,8 +179,11 @@ export class PremiumPage {
   async redeemPoints(): Promise<void> {
     await this.change(async () => {
       await this.readShopper();
-      const { membership, userPoints } = this;
-      if (!membership || !userPoints) return;
+      const { membership } = this;
+      // All of them, as many as there are now.
+      if (membership && !this.isUsedPoints) await this.readPoints(membership);
+      const { userPoints } = this;
+      if (!membership || !userPoints || this.readPoints.hasFailed) return;
       if (!this.isUsedPoints) await this.redemption.redeem(membership, userPoints, this.userPointsToken);
       this.animate();
     });
