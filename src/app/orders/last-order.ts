@@ -50,6 +50,8 @@ export class LastOrder {
   /** None until it is loaded. */
   order?: Order;
   private hasFetched = false;
+  /** Until the back end has said otherwise, or it is shown as over: what has ended since is asked for once more. */
+  private isOpen = false;
   /** Whether it may be edited, and the shopper. */
   isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
@@ -141,12 +143,13 @@ export class LastOrder {
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
-    if (order && isOrderOpen(order)) this.timer = setTimeout(() => void this.askStatus(), POLL_EVERY);
+    this.isOpen = !!order && isOrderOpen(order);
+    if (this.isOpen) this.timer = setTimeout(() => void this.askStatus(), POLL_EVERY);
   }
 
   private async askStatus(): Promise<void> {
     const { order } = this;
-    if (!order || !isOrderOpen(order)) return;
+    if (!order || !this.isOpen) return;
     const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));
     // Another may be shown by now.
     if (!status || this.order !== order) return;

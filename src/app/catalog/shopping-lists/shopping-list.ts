@@ -7,6 +7,7 @@ import { isOutage } from '../../frame/api/outage';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { amountAs, listedAs } from '../../product/sale-unit';
+import type { ServerListItem } from './items';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -19,6 +20,12 @@ export interface ShopList {
   id: number;
   name: string;
   creationDate?: string;
+}
+
+/** One of them, with what is on it. */
+export interface ServerList {
+  name: string;
+  items: ServerListItem[];
 }
 
 export interface ListsOfProduct {
@@ -47,19 +54,21 @@ export class ShoppingList {
     return this.api.request({ method: 'GET', url: LISTS }, options);
   }
 
+  getList(id: number, options?: ApiOptions): Promise<ServerList> {
+    return this.api.request({ url: `/v2/retailers/:rid/branches/:bid/users/:uid/shopLists/${id}` }, options);
+  }
+
   /** POST makes a list, with the products of the cart if asked to. */
   request(method: 'POST', name: string, id?: undefined, withCartLines?: boolean): Promise<{ id: number }>;
-  request<T>(method: 'GET' | 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<T>;
+  request(method: 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<unknown>;
   request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
-    const isRead = method === 'GET';
-    const url = isRead ? '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists' : LISTS;
     const products = withCartLines ? entriesOf(this.cart.getLines().filter(({ isPseudo }) => !isPseudo)) : undefined;
     const http = {
       method,
-      url: id ? `${url}/${id}` : url,
+      url: id ? `${LISTS}/${id}` : LISTS,
       ...(name !== undefined && { data: { name, ...(products && { products }) } }),
     };
-    return this.api.request(http, { ownLoading: isRead });
+    return this.api.request(http);
   }
 
   /** Makes a list and answers its id. When the answer to that was lost, the list that there is by now is the one. */

@@ -1,6 +1,5 @@
 import { ListPages } from '../../catalog/lists/list-pages';
 import { PAGE_SIZE } from '../../catalog/lists/search-params';
-import { quietly } from '../../frame/quietly';
 import type { Order } from '../types';
 
 interface OrderPage {
@@ -20,7 +19,7 @@ export class OrderPages extends ListPages<Order, OrderPage> {
 
   /** Takes in what has changed while the shopper was elsewhere. */
   async refresh(): Promise<void> {
-    await quietly(this.getOrders(0, PAGE_SIZE).then(orders => this.take(orders)));
+    this.take(await this.getOrders(0, PAGE_SIZE));
   }
 
   protected add({ orders }: OrderPage): number {

@@ -2,8 +2,9 @@ import { Component, ElementRef, OnInit, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
-import { cartSettledWithin } from '../../../cart/sync/settled';
+import { readAnew } from '../../../cart/sync/settled';
 import { whatFailed } from '../../../frame/api/outage';
+import type { ApiOptions } from '../../../frame/api/types';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
@@ -13,6 +14,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { succeeds } from '../../../frame/succeeds';
 import { task } from '../../../frame/task';
+import { whenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
@@ -46,12 +48,18 @@ export class MyShoppingListsCtrl implements OnInit {
   protected myShoppingLists?: Entry[];
   private latest?: Promise<unknown>;
 
+  constructor() {
+    whenOld(() => this.read({ fireAndForgot: true }));
+  }
+
   ngOnInit(): void {
     void this.load();
   }
 
-  protected readonly load = task(async () => {
-    const asked = (this.latest = this.lists.getLists({ ownLoading: !this.myShoppingLists }));
+  protected readonly load = task(() => this.read({ ownLoading: !this.myShoppingLists }));
+
+  private async read(options: ApiOptions): Promise<void> {
+    const asked = (this.latest = this.lists.getLists(options));
     const { shopLists } = await asked;
     // It says what stands above them.
     await this.config.waitForInit();
@@ -63,7 +71,7 @@ export class MyShoppingListsCtrl implements OnInit {
       // A name that the shopper looks at and leaves as it is isn't sent, whatever it is elsewhere by now.
       return entry?.isEditing || entry?.renaming ? entry : Object.assign(entry ?? list, list);
     });
-  });
+  }
 
   protected async createNewList(): Promise<void> {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
@@ -81,10 +89,9 @@ export class MyShoppingListsCtrl implements OnInit {
     await this.design.alert('New shopping list was created');
   }
 
-  /** It may still be on its way, and seem empty. */
+  /** It may still be on its way, and seem empty, or another device may have changed it. */
   private async readCart(): Promise<void> {
-    await cartSettledWithin(this.cart, this.events);
-    if (this.cart.isInStep) return;
+    if (await readAnew(this.cart, this.events)) return;
     void this.design.alert(whatFailed());
     throw undefined;
   }

@@ -27,7 +27,7 @@ async function open() {
   const { cart } = createCart({
     providers: [
       { provide: MDesign, useValue: { allClosed: async () => undefined } },
-      { provide: ShoppingList, useValue: { request, removeItem, patchShopListItems: answer } },
+      { provide: ShoppingList, useValue: { request, getList: answer, removeItem, patchShopListItems: answer } },
       { provide: StateService, useValue: { go, params: { listId: 5 } } },
     ],
   });

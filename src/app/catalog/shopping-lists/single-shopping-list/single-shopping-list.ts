@@ -2,7 +2,7 @@ import { Component, DestroyRef, inject, viewChildren } from '@angular/core';
 import { AnchorUISref, StateService, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
-import { quantityInterval } from '../../../cart/line';
+import { keyByLine, quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
 import { isGone, isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
@@ -15,6 +15,7 @@ import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { task } from '../../../frame/task';
 import { wait } from '../../../frame/wait';
+import { whenOld } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { moveUp } from '../../../frame/widgets/move-up';
@@ -27,19 +28,9 @@ import { isProductOutOfStock, markStock } from '../../../cart/stock';
 import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import {
-  Direction,
-  ListItem,
-  ServerListItem,
-  haveProperties,
-  lineInCart,
-  listItems,
-  propertyOf,
-  stepped,
-  toCartLine,
-} from '../items';
+import { Direction, ListItem, haveProperties, lineInCart, listItems, propertyOf, stepped, toCartLine } from '../items';
 import { ListItemRow } from '../list-item/list-item';
-import { ShoppingList } from '../shopping-list';
+import { type ServerList, ShoppingList } from '../shopping-list';
 
 interface Group {
   id: number | string;
@@ -50,6 +41,8 @@ interface Group {
 const ENGLISH = 2;
 const SEND_AGAIN_AFTER = 2000;
 const LONGEST_PAUSE = 15_000;
+/** Nobody waits longer for what may have changed elsewhere. */
+const PATIENCE = 5000;
 
 /** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
 @Component({
@@ -84,6 +77,9 @@ export class SingleShoppingListCtrl {
   private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
+  /** So many of its products aren't sold any more, as the shopper knows. */
+  private gone = 0;
+  private renewing?: Promise<void>;
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
@@ -102,6 +98,7 @@ export class SingleShoppingListCtrl {
     const sendAll = () => this.sendAll();
     addEventListener('pagehide', sendAll);
     this.destroyRef.onDestroy(() => removeEventListener('pagehide', sendAll));
+    whenOld(() => (this.renewing = this.renew()));
     void this.load();
   }
 
@@ -111,9 +108,20 @@ export class SingleShoppingListCtrl {
   }
 
   protected readonly load = task(async () => {
-    const asked = this.lists.request<{ name: string; items: ServerListItem[] }>('GET', undefined, this.listId);
-    const list = await asked.catch(this.leave);
-    if (!list) return;
+    const list = await this.lists.getList(this.listId, { ownLoading: true }).catch(this.leave);
+    if (list) this.take(list);
+  });
+
+  /** What another device has put on the list or taken off it. What the shopper is changing of it comes first. */
+  private async renew(): Promise<void> {
+    const isChanging = () => !!this.saves.size || !this.allItems || this.allItems.some(({ isRemoving }) => isRemoving);
+    if (this.isBusy || isChanging()) throw undefined;
+    const list = await this.lists.getList(this.listId, { fireAndForgot: true }).catch(this.leave);
+    if (isChanging()) throw undefined;
+    if (list) this.take(list);
+  }
+
+  private take(list: ServerList): void {
     const known = listItems(list.items);
     for (const item of known) {
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
@@ -121,15 +129,18 @@ export class SingleShoppingListCtrl {
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
     }
     markStock(known);
+    const choices = new Map(this.allItems?.map(item => [keyByLine(item), item.isChoosing]));
+    for (const item of known) item.isChoosing = choices.get(keyByLine(item));
     this.shoppingListName = list.name;
     this.allItems = known;
     this.isEmpty = !list.items.length;
     this.arrange();
     void this.cart.setCartLineReplacements(known);
     const gone = list.items.length - known.length;
-    if (gone && !this.destroyRef.destroyed)
+    if (gone > this.gone && !this.destroyRef.destroyed)
       void this.design.alert(`${gone} ${translate('Products are no longer available', gone)}`);
-  });
+    this.gone = gone;
+  }
 
   /** Puts the items into their groups, and adds them up. */
   protected arrange(): void {
@@ -266,6 +277,14 @@ export class SingleShoppingListCtrl {
   }
 
   protected async importShoppingListToCart(): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    // Into the cart goes what the list holds now.
+    await Promise.race([quietly(this.renewing), wait(PATIENCE)]);
+    await this.addToCart().finally(() => (this.isBusy = false));
+  }
+
+  private async addToCart(): Promise<void> {
     const items = this.groups.flatMap(({ items }) => items).filter(({ isRemoving }) => !isRemoving);
     const nameOf = ({ names }: Product) => names?.[ENGLISH]?.short || name(names, 'short');
     const wanted = items.filter(
@@ -273,10 +292,8 @@ export class SingleShoppingListCtrl {
     );
     if (!wanted.length) return this.design.alert('No products were selected');
     if (!(await haveProperties(wanted, nameOf, this.design, this.rows()))) return;
-    this.isBusy = true;
     const isAdded = await this.linesImport.add(wanted.map(toCartLine), SOURCES.SHOP_LIST).catch(() => false);
     if (isAdded) for (const item of wanted) item.isChoosing = undefined;
-    this.isBusy = false;
   }
 
   protected async comment(line: ListItem, targetEvent: Event): Promise<void> {

@@ -14,6 +14,7 @@ import { IMAGES_PATHS } from '../../../frame/images';
 import { quietly } from '../../../frame/quietly';
 import { Places } from '../../../frame/routing/places';
 import { staying } from '../../../frame/staying';
+import { whenOld } from '../../../frame/when-back';
 import { shownAmount } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
 import { isOrderEditable } from '../../edit/edit-policy';
@@ -64,13 +65,14 @@ export class OrdersHistoryCtrl {
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
     this.places.keep(OrdersHistoryCtrl, () => this.sortBy, destroyRef);
-    const refresh = () => void this.pages.refresh();
+    const refresh = () => void quietly(this.pages.refresh());
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
+    whenOld(() => this.pages.refresh());
     const { uid } = this.session.getUserLoginData() ?? {};
     const isOwn = this.pages.items.every(({ userId }) => !userId || userId === uid);
     // A list to which the shopper comes back may have changed, if only by their own doing.
-    void (isOwn ? (this.pages.start() ?? this.pages.refresh()) : this.pages.reset());
+    void (isOwn ? (this.pages.start() ?? quietly(this.pages.refresh())) : this.pages.reset());
   }
 
   protected get sorted(): Order[] {

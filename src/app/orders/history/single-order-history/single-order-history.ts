@@ -6,6 +6,7 @@ import { ActiveLines } from '../../../cart/active-lines';
 import { Cart } from '../../../cart/cart';
 import type { NewLine } from '../../../cart/types';
 import { ShoppingList } from '../../../catalog/shopping-lists/shopping-list';
+import type { ApiOptions } from '../../../frame/api/types';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
@@ -15,7 +16,7 @@ import { quietly } from '../../../frame/quietly';
 import { givingWayTo } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
-import { whenBack } from '../../../frame/when-back';
+import { whenBack, whenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -67,20 +68,25 @@ export class SingleOrderHistoryCtrl {
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
     whenBack(() => this.follow());
+    whenOld(() => this.read({ fireAndForgot: true }));
     refresh();
   }
 
-  /** Another device may have cancelled the order, or the store have begun with it. */
+  /** Another device may have cancelled or moved the order, or the store have begun with it. */
   private async follow(): Promise<void> {
     const now = await quietly(this.staying(this.orders.getOrderStatus(this.orderId)));
-    if (now && this.order && now.statusId !== this.order.statusId) await this.load();
+    const { statusId, shippingTimeFrom = now?.shippingTimeFrom } = this.order ?? {};
+    if (now && this.order && (now.statusId !== statusId || now.shippingTimeFrom !== shippingTimeFrom))
+      await this.load();
   }
 
-  protected readonly load = task(async () => {
+  protected readonly load = task(() =>
     // What is shown stays.
-    const gone = (failure: unknown) => (this.order ? undefined : this.giveWay(failure));
-    const order = await this.orders.getOrderDetails(this.orderId, { ownLoading: true }).catch(gone);
-    if (!order) return;
+    this.read({ ownLoading: true }).catch(failure => (this.order ? undefined : this.giveWay(failure))),
+  );
+
+  private async read(options: ApiOptions): Promise<void> {
+    const order = await this.orders.getOrderDetails(this.orderId, options);
     // Else the button to edit it would come under the finger later.
     await this.config.waitForInit();
     this.linesByCategories = groupLines(order.lines ?? []);
@@ -89,7 +95,7 @@ export class SingleOrderHistoryCtrl {
     this.isChanged = hasOriginalPrices(order.lines);
     this.order = order;
     void this.cart.setCartLineReplacements(order.lines);
-  });
+  }
 
   /** Where express delivery is offered, what comes by it can be cancelled, but not edited. */
   protected isOrderEditable(isForCancelling = false): boolean {
