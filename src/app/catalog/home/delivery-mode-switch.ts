@@ -81,10 +81,10 @@ export class DeliveryModeSwitch {
   }
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
-    // While an order is in edit, the cart is that one's and not for another delivery: the shopper is told so there.
-    if (!isStoredAreaChosen() || this.edit.isOn)
-      return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
+    if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
+    // The cart is that of an order whose delivery is known: as for another area, the shopper hears that it has to wait.
+    if (this.edit.isOn) return void quietly(this.chooseArea.show());
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
     this.isAsking = false;
