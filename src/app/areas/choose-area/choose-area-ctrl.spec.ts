@@ -60,6 +60,25 @@ it('a name that is proposed and has no area is looked for once', async () => {
   expect(ctrl.visibleState).toBe(CHOOSE_AREA_STATES.AREA_NOT_FOUND);
 });
 
+it.each([
+  ['leaves it once the area is taken', async () => false, 1],
+  ['stays when it can’t be', () => Promise.reject(new Error('An outage')), 0],
+])('what express delivery doesn’t bring of the cart %s', async (_name, take, times) => {
+  const { ctrl } = create();
+  const removeLines = vi.fn(async () => ({}));
+  Object.assign(TestBed.inject(AreaChoice), { take, isPossible: () => true });
+  Object.assign(TestBed.inject(Cart), {
+    getNonExpressDeliveryLines: () => [{}],
+    getOverQuantityLines: () => [],
+    removeLines,
+  });
+  Object.assign(TestBed.inject(MDesign), { dialog: async () => ({ isConfirmed: true }) });
+  Object.assign(TestBed.inject(OpenDialog), { hide: () => undefined });
+  Object.assign(TestBed.inject(StateService), { is: () => true });
+  await ctrl.handleExpressDeliverySelection({ id: 2, branch: { id: 1 } } as IndexedArea);
+  expect(removeLines).toHaveBeenCalledTimes(times);
+});
+
 it('who takes the express delivery of the only shop, and closes the dialog before it is theirs, gets no other one', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));

@@ -18,7 +18,7 @@ import { task } from '../../frame/task';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { CHOOSE_AREA_MODE, ChooseAreaMode, DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryTimesType } from '../enums';
-import { fitExpress } from '../fit-express';
+import { askToFit } from '../fit-express';
 import type { Prediction } from '../maps/maps-util';
 import type { AddressComponent, IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
@@ -277,9 +277,11 @@ export class ChooseAreaCtrl {
     // Nothing leaves the cart for an area that can't be had.
     this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
     if (this.problem || this.chosen === area) return;
-    const isRefused = (await fitExpress(this.cart, this.design)) === false;
-    const target = isRefused ? this.scheduledArea(area) : area;
-    if (!target || (await this.chooseArea(target)) !== 'closed') return;
+    const answer = await askToFit(this.cart, this.design);
+    const target = answer?.isConfirmed === false ? this.scheduledArea(area) : area;
+    const outcome = target && (await this.chooseArea(target));
+    if (outcome) answer?.fit();
+    if (outcome !== 'closed') return;
     this.navigation.sideNavIsOpen = false;
     if (!this.state.is('app.home')) void this.state.go('app.home');
   }

@@ -44,7 +44,7 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
           </qv-line-row>
         }
       }
-      <button type="button" class="button" actions (click)="removeLinesAndSwitchToExpressDelivery()">
+      <button type="button" class="button" actions (click)="goOn()">
         {{ confirmText | translate }}
       </button>
       <button type="button" class="button second" actions (click)="stayWithScheduledDelivery()">
@@ -65,11 +65,10 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
   styles: 'h3:not(:first-child) { margin-block-start: var(--s3); }',
 })
 export class InvalidCartItemsRemoval {
-  private readonly cart = inject(Cart);
   private readonly delivery = inject(DeliveryMode);
   private readonly dialog = inject(OpenDialog);
   private readonly state = inject(StateService);
-  private readonly totalCart = this.cart.total.lines;
+  private readonly totalCart = inject(Cart).total.lines;
   readonly invalidLines = input<CartLine[]>([]);
   readonly overQuantityLines = input<CartLine[]>([]);
   readonly isShowLimitWarningMessage = input(false);
@@ -98,12 +97,7 @@ export class InvalidCartItemsRemoval {
       .replace('{y}', String(quantity));
   }
 
-  protected removeLinesAndSwitchToExpressDelivery(): void {
-    void this.cart.removeLines(this.invalidLines(), true);
-    for (const line of new Set(this.overQuantityLines())) {
-      line.quantity = line.overQuantityInfo!.maxQuantity;
-      this.cart.quantityChanged(line);
-    }
+  protected goOn(): void {
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.dialog.hide({ isConfirmed: true });
     if (isOverLimit) void this.state.go('app.cart');
