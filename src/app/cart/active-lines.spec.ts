@@ -18,6 +18,13 @@ it('copies lines that can be had and names the others', () => {
   expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { lines: ['barcode: 729', ''] } });
 });
 
+it('a case of what is weighed by the piece stays one case', () => {
+  createCart();
+  const crate = product(1, { case: { price: 50, items: 6 } }, { ...sold, isWeighable: true, weight: 0.2 });
+  const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: crate, quantity: 2, isCase: true });
+  expect(copy.quantity).toBe(2);
+});
+
 it('takes all lines of an order in edit', () => {
   const { dialog } = createCart();
   TestBed.inject(OrderEdit).order = { id: 1 };

@@ -99,7 +99,7 @@ function copy(line: SourceLine): NewLine {
 }
 
 function quantityOf(line: SourceLine, product: Product): number | undefined {
-  if (!isUnitsWeighable(product)) return line.quantity;
+  if (line.isCase || !isUnitsWeighable(product)) return line.quantity;
   if (product.productDisplayModeId) return line.weighableProductUnits || line.quantity;
   return (line.weighableProductUnits ??= Math.round((line.quantity ?? 0) / product.weight!));
 }
