@@ -1,4 +1,4 @@
-import { inTab, onDevice } from './kept';
+import { OF_RETAILER, inTab, onDevice } from './kept';
 
 it('takes away what is the last shopper’s, and leaves what is anybody’s even where all is cleared', () => {
   onDevice.setItem('unansweredOrder', '{}');
@@ -13,6 +13,27 @@ it('takes away what is the last shopper’s, and leaves what is anybody’s even
 
   onDevice.clear();
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
+});
+
+it('on a site of several retailers each has its cart, until the shopper leaves', () => {
+  const { mobileData } = qv;
+  const at = (retailerId: number) =>
+    Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
+  // As an older version kept it.
+  localStorage.setItem('serverCartId', '7');
+  at(1);
+  expect(onDevice.getItem('serverCartId')).toBe('7');
+  onDevice.clear(OF_RETAILER);
+  at(2);
+  expect(onDevice.getItem('serverCartId')).toBeNull();
+  onDevice.setItem('serverCartId', '8');
+  at(1);
+  expect(onDevice.getItem('serverCartId')).toBe('7');
+  onDevice.endShopper();
+  at(2);
+  expect(onDevice.getItem('serverCartId')).toBeNull();
+  Object.assign(qv, { mobileData });
+  localStorage.clear();
 });
 
 it('forgets what has held its time', () => {

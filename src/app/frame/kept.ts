@@ -47,6 +47,7 @@ const ON_DEVICE = {
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
   hadOpenOrder: ['device'],
+  linesOverLimit: ['device'],
   myCart: ['device'],
   serverCartId: ['device'],
   unsentCartLines: ['device'],
@@ -86,6 +87,20 @@ const IN_TAB = {
   zentaroSwitchedRetailer: ['device'],
 } satisfies Record<string, Rule>;
 
+/** On a site of several retailers each has its own, also while tabs of two are open. */
+export const OF_RETAILER = [
+  'linesOverLimit',
+  'serverCartId',
+  'unsentCartLines',
+  'zentaroExternalCheckoutData',
+] as const satisfies DeviceKey[];
+
+/** How the storage calls it. */
+export function nameOf(key: string): string {
+  const { multiRetailers, retailerId } = qv.mobileData;
+  return multiRetailers.is && (OF_RETAILER as readonly string[]).includes(key) ? `${key}.of.${retailerId}` : key;
+}
+
 /** The browser's own storage, for keys of a list. Elsewhere nobody touches it. */
 export class Kept<Key extends string> {
   constructor(
@@ -96,33 +111,46 @@ export class Kept<Key extends string> {
   getItem(key: Key): string | null {
     const until = this.storage.getItem(untilKey(key));
     if (until && Date.now() > Number(until)) this.removeItem(key);
-    return this.storage.getItem(key);
+    const name = nameOf(key);
+    const common = name === key ? null : this.storage.getItem(key);
+    // An older version kept it for whichever retailer was the last.
+    if (common !== null) {
+      if (this.storage.getItem(name) === null) this.storage.setItem(name, common);
+      this.storage.removeItem(key);
+    }
+    return this.storage.getItem(name);
   }
 
   setItem(key: Key, value: string): void {
     const [, minutes] = this.rules[key];
     if (minutes) this.storage.setItem(untilKey(key), String(Date.now() + minutes * 60_000));
-    this.storage.setItem(key, value);
+    this.storage.setItem(nameOf(key), value);
   }
 
   removeItem(key: Key): void {
-    this.storage.removeItem(key);
+    this.storage.removeItem(nameOf(key));
     this.storage.removeItem(untilKey(key));
   }
 
   /** All that the last shopper leaves. */
   endShopper(): void {
     for (const key in this.rules) if (this.rules[key][0] === 'shopper') this.removeItem(key);
+    // At other retailers nobody would see to it.
+    for (const name of Object.keys(this.storage)) {
+      const [key, retailer] = name.split('.of.') as [Key, string?];
+      if (retailer && name !== nameOf(key) && this.rules[key]?.[0] !== 'anybody') this.storage.removeItem(name);
+    }
   }
 
-  /** Also what isn't in the list, as that of an outside script. What is named stays. */
+  /** Also what isn't in the list, as that of an outside script. What is named stays, of whichever retailer. */
   clear(others: readonly Key[] = []): void {
-    const staying = (Object.keys(this.rules) as Key[]).filter(
-      key => this.rules[key][0] === 'anybody' || others.includes(key),
-    );
-    const values = staying.flatMap(key => [key, untilKey(key)]).map(key => [key, this.storage.getItem(key)] as const);
+    const isStaying = (name: string) => {
+      const [key] = name.split(/\.(?:of|until)/) as [Key];
+      return this.rules[key]?.[0] === 'anybody' || others.includes(key);
+    };
+    const staying = Object.entries({ ...this.storage } as Record<string, string>).filter(([name]) => isStaying(name));
     this.storage.clear();
-    for (const [key, value] of values) if (value !== null) this.storage.setItem(key, value);
+    for (const [name, value] of staying) this.storage.setItem(name, value);
   }
 
   private get storage(): Storage {

@@ -3,7 +3,7 @@ import { inject } from '@angular/core';
 import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
-import { inTab } from '../frame/kept';
+import { OF_RETAILER, inTab } from '../frame/kept';
 import { Reload } from '../frame/reload';
 
 const SWITCHED_KEY = 'zentaroSwitchedRetailer';
@@ -26,7 +26,7 @@ export async function switchRetailer(): Promise<void> {
     return;
   }
   inTab.setItem(SWITCHED_KEY, String(id));
-  reload.clearLocalStorage();
+  reload.clearLocalStorage(OF_RETAILER);
   reload.reload();
   await new Promise(() => undefined);
 }

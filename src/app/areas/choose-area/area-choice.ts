@@ -3,6 +3,7 @@ import { AREA_KEY, ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
+import { OF_RETAILER } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { wait } from '../../frame/wait';
@@ -97,7 +98,7 @@ export class AreaChoice {
     this.chosen.endLink();
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};
-    if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage();
+    if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
     if (this.delivery.isOffered) {
       const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
       this.delivery.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);

@@ -8,6 +8,7 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
 import { Config } from '../../frame/config/config';
+import { OF_RETAILER } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
@@ -40,7 +41,7 @@ export class AreaHandOver {
     const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.endLink();
     config.multiRetailers.hasCookie = true;
-    if (retailerId !== config.retailerId) this.reload.clearLocalStorage();
+    if (retailerId !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
     keepTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
