@@ -76,6 +76,7 @@ export function createCart({
     deliveryLineFallbackAreaId: 101,
     getBranchArea: () => undefined,
     waitForInit: async () => true,
+    waitForBranchId: async () => 1,
     ...config,
   };
   useDisplay(ownConfig);

@@ -51,6 +51,11 @@ export class ChosenArea {
   /** What a delivery to the area costs, once the next one is known. */
   deliveryAreaPrice?: number;
 
+  /** Where the shopper shops, also while they look at another branch. */
+  get ownBranchId(): number | undefined {
+    return Number(onDevice.getItem(BRANCH_KEY)) || undefined;
+  }
+
   /** Settles once a branch is chosen, which may need the shopper. */
   async waitForBranchId(): Promise<number> {
     return this.branch?.id ?? (await this.events.next('config.branch.set')).id;

@@ -61,12 +61,10 @@ export class CartExchange {
     const { changes } = sent;
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source, forceCreation } = options;
     const { cartId, timeTravel, trafficParams } = this;
-    const isAsItIs = this.editOrderId || options.skipActiveProductsValidation ? true : undefined;
+    const isAsItIs = this.editOrderId || options.skipActiveProductsValidation;
     const asked = {
       ...(cartToDelete && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
       paymentMethodId,
-      skipActiveProductsValidation: isAsItIs,
-      excludeCouponValidation: isAsItIs,
     } satisfies Partial<ServerCartRequest>;
     const pricing = {
       timeTravel,
@@ -75,19 +73,29 @@ export class CartExchange {
 
     const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart' };
     const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
-    const reasons = [forceCreation, changes.size, this.changes.hasSuspects, ...Object.values(asked)];
+    const reasons = [forceCreation, changes.size, this.changes.hasSuspects, isAsItIs, ...Object.values(asked)];
     // A price setting alone is no reason to begin a cart before it is known whether the shopper has one.
     const isPriced = Object.values(pricing).some(Boolean);
-    const isToRead = !!locals.userId && !this.changes.isRead;
+    const isToRead = !!locals.userId && sent.isToRead;
     if (!cartId && !reasons.some(Boolean) && (!isPriced || isToRead)) {
       if (!locals.userId) return {};
-      sent.hasMore ||= isPriced;
-      return this.api.request({ url: CARTS, params: { loyalty, trafficParams } }, apiOptions);
+      await this.chosen.waitForBranchId();
+      const { isQueryBranch, ownBranchId } = this.chosen;
+      // This request can't ask for the cart as it is.
+      const url = isQueryBranch && ownBranchId ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
+      const answer = await this.api.request<ServerCartAnswer>({ url, params: { loyalty, trafficParams } }, apiOptions);
+      sent.hasMore ||= isPriced || (url !== CARTS && !!answer?.cart);
+      return answer;
     }
+    await this.chosen.waitForBranchId();
     const area = this.chosenArea();
+    // While the shopper only looks at a branch, nothing leaves the cart that it doesn't sell.
+    const isUnchecked = isAsItIs || this.chosen.isQueryBranch ? true : undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...asked,
+      skipActiveProductsValidation: isUnchecked,
+      excludeCouponValidation: isUnchecked,
       ...pricing,
       originatedId,
       trafficParams,

@@ -136,6 +136,7 @@ it.each([400, 500])(
     const bad = { quantity: 1, retailerProductId: 3, type: 1 };
     localStorage['unsentCartLines'] = JSON.stringify({
       cartId: 7,
+      there: {},
       lines: { 30: bad, 20: { ...bad, retailerProductId: 2 } },
     });
     const held = [line(1, 4)];
@@ -213,7 +214,7 @@ describe('before it is known what the cart holds', () => {
 
 it('what was added before a reload and still travels when the cart is emptied goes with it', async () => {
   const lines = { 20: { quantity: 1, retailerProductId: 2, type: 1 } };
-  localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines });
+  localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines, there: {} });
   const slowly = () => new Promise(resolve => setTimeout(resolve, 1000)).then(() => server(line(1, 1), line(2, 1)));
   const { cart, requests } = started([() => server(line(1, 1)), slowly]);
   await pass(100);

@@ -3,6 +3,7 @@ import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
 import { Events } from '../../frame/events';
+import { nameOf } from '../../frame/kept';
 import { inOneTab } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
@@ -10,7 +11,8 @@ import { CartLines } from '../cart-lines';
 import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
-import { RefusedLine, Sent, ofLines, refusedLines } from './changes';
+import type { Sent } from './changes';
+import { type RefusedLine, ofLines, refusedLines } from './refusal';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -56,7 +58,7 @@ export class CartSync {
     this.takeUp();
     addEventListener('pagehide', () => this.keep());
     addEventListener('pageshow', ({ persisted }) => persisted && this.takeUp());
-    document.addEventListener('visibilitychange', () => document.hidden && this.keep());
+    document.addEventListener('visibilitychange', () => (document.hidden ? this.keep() : this.comeBack()));
     addEventListener('storage', event => this.joinTab(event));
     addEventListener('online', () => this.comeBack());
   }
@@ -99,8 +101,10 @@ export class CartSync {
     else quietly(this.init());
   }
 
+  /** The shop is looked at again, or back online: other devices may have changed the cart meanwhile. */
   private comeBack(): void {
-    if (!this.failures?.again) return;
+    this.changes.doubt();
+    if (!this.failures?.again) return void quietly(this.init());
     // What is under way left before that, and may still fail.
     this.failures.count = 0;
     this.tryAgain();
@@ -186,7 +190,7 @@ export class CartSync {
 
   /** Another tab has begun a cart: this one joins it, as the next start would know only one of two. */
   private joinTab({ key, newValue }: StorageEvent): void {
-    if (key !== CART_ID_KEY || this.server.cartId || !Number(newValue)) return;
+    if (key !== nameOf(CART_ID_KEY) || this.server.cartId || !Number(newValue)) return;
     this.join(Number(newValue));
     void this.send();
   }
@@ -305,7 +309,9 @@ export class CartSync {
     this.keep();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     if (this.queued || sent.hasMore) {
-      const next = this.send(sent.hasMore ? ofLines(options) : {});
+      const { paymentMethodId } = options;
+      // A request that only reads is over before anything is priced with that.
+      const next = this.send(sent.hasMore ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
       return sent.hasMore ? next : answer;
     }
     const { arrived } = this;

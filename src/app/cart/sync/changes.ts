@@ -1,23 +1,27 @@
-import type { RequestError } from '../../frame/api/types';
 import { Additions } from './additions';
 import { CART_LINE_TYPES } from '../enums';
+import { Known } from './known';
 import { cleanQuantity, isProduct, keyByLine } from '../line';
-import { deletionOf, serverKey, serverLine, serverQuantity } from './server-line';
-import { type Unwanted, isAddition, keepUnsent, readUnsent } from './stored-cart';
+import { amountIn, deletionOf, serverKey, serverLine, serverQuantity, withAmount } from './server-line';
+import { type Unsent, type Unwanted, isAddition, keepUnsent, readUnsent, unsentOfOthers } from './stored-cart';
 import { Suspects } from './suspects';
-import type { CartLine, LineError, NewLine, RequestLines, SendOptions, ServerCartLine, ServerLine } from '../types';
+import type { CartLine, NewLine, RequestLines, ServerCartLine, ServerLine } from '../types';
+import type { RefusedLine } from './refusal';
 import type { OrderedCart } from '../ordered-cart';
 import type { Product } from '../../product/product';
-import { Unanswered, late } from './unanswered';
+import { late } from './unanswered';
+
+/** So long amounts and removals wait for the server. What was put in waits for ever. */
+const HOLDS_FOR = 60 * 60_000;
 
 /** What the server has yet to take of one line. */
 interface Change {
   /** Only for a line that isn't here: its deletion, or how it was before a reload. */
   line?: RequestLines[string];
-  /** A product was put in. Should the server's cart turn out to have it already, this comes on top. */
-  isAdded?: boolean;
-  /** A request that carried it got no answer: the server may have it. */
-  isInDoubt?: boolean;
+  /** When it was made. */
+  at: number;
+  /** Another device has changed the line as well, and its quantity has both. */
+  isJoined?: boolean;
 }
 
 type SentChange = Change & Required<Pick<Change, 'line'>>;
@@ -28,6 +32,8 @@ export interface Sent {
   changes: Map<string, SentChange>;
   /** Other changes wait until this is answered. */
   hasMore: boolean;
+  /** It asks what the cart holds by now, before anything is changed. */
+  isToRead: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
   isForgotten?: boolean;
 }
@@ -35,9 +41,13 @@ export interface Sent {
 /** A change that was made before the server's word on the line was known. */
 export interface Unseen {
   line: ServerCartLine;
-  /** Its quantity is what comes on top. */
-  isOnTop: boolean;
+  /** What else the server says of the line holds, too. */
+  isJoined: boolean;
 }
+
+const isOld = (at: number): boolean => Date.now() - at > HOLDS_FOR;
+
+const isGoods = (line: RequestLines[string]): boolean => isProduct({ type: undefined, ...line });
 
 const linesOf = (changes: Iterable<[string, SentChange]>): RequestLines =>
   Object.fromEntries([...changes].map(([key, { line }]) => [key, line]));
@@ -52,19 +62,19 @@ export class Changes {
   private readonly waiting = new Map<string, Change>();
   private additions = new Additions();
   /**
-   * There until the server's cart has been read. What is put in before that comes on top of what the server has. Only with
-   * `unwanted` the cart here replaces the server's, and those lines of the server go: the shopper has emptied the cart, or
-   * keeps it apart from an order that another device edits there.
+   * Until the server's cart has been read, those lines of it are to go: the shopper has emptied the cart, or keeps it apart
+   * from an order that another device edits there.
    */
-  private unread?: { unwanted?: Unwanted } = {};
-  private unanswered = new Unanswered();
+  private unwanted?: Unwanted;
+  /** What the shopper has changed since comes on top of it. */
+  private known = new Known();
   private suspects = new Suspects();
 
   constructor(private readonly lines: Record<string, CartLine>) {}
 
   /** What the server's cart holds is known. */
   get isRead(): boolean {
-    return !this.unread;
+    return this.known.isRead;
   }
 
   /** Changes that a request may have failed for: they travel singly. */
@@ -74,12 +84,12 @@ export class Changes {
 
   /** Another tab may be about to add the same to the server's cart. */
   get areShared(): boolean {
-    return !this.isRead && this.additions.areShared;
+    return this.additions.areShared;
   }
 
   /** The cart here replaces the server's, and doesn't join an order that another device edits there. */
   get isApart(): boolean {
-    return !!this.unread?.unwanted && !this.isForOrder;
+    return !!this.unwanted && !this.isForOrder;
   }
 
   /** Nothing waits or is on its way. */
@@ -104,15 +114,14 @@ export class Changes {
     return this.waiting.has(key);
   }
 
-  /** The line was put in before the server's cart was known. */
-  private isOnTop(key: string): boolean {
-    return !!this.unread && !this.unread.unwanted && !!this.waiting.get(key)?.isAdded;
-  }
-
   /** The line was put in, and no cart can have it yet. */
   private isFresh(key: string): boolean {
-    const { isAdded, isInDoubt } = this.waiting.get(key) ?? {};
-    return !!isAdded && !isInDoubt && !this.isSent(key) && !this.isForOrder;
+    return this.isWaiting(key) && !this.known.mayHave(key) && !this.isSent(key) && !this.isForOrder;
+  }
+
+  private wanted(key: string): RequestLines[string] | undefined {
+    const { [key]: line } = this.lines;
+    return line ? serverLine(line) : this.waiting.get(key)?.line;
   }
 
   /** The server is to be told of these lines. */
@@ -120,7 +129,7 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       if (!this.lines[key]) continue;
-      this.waiting.set(key, { ...this.waiting.get(key), line: undefined });
+      this.waiting.set(key, { at: Date.now() });
       delete line.refused;
     }
   }
@@ -130,17 +139,15 @@ export class Changes {
     for (const line of lines) {
       const key = keyByLine(line);
       this.suspects.acquit(key);
-      // What the server's cart had of the product before stays there.
-      if (this.isOnTop(key)) this.waiting.delete(key);
-      else this.waiting.set(key, { line: deletionOf(serverLine(line)) });
+      this.waiting.set(key, { line: deletionOf(serverLine(line)), at: Date.now() });
     }
   }
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
-    if (this.unread) this.unread.unwanted = 'all';
+    if (!this.isRead) this.unwanted = 'all';
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
-      if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line) });
+      if (line && 'quantity' in line) this.waiting.set(key, { line: deletionOf(line), at: Date.now() });
     }
   }
 
@@ -149,16 +156,25 @@ export class Changes {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
     const { line: told } = this.waiting.get(key) ?? this.underway?.changes.get(key) ?? {};
-    if (!this.waiting.has(key)) this.waiting.set(key, { isAdded: isProduct(line) });
-    return told && 'quantity' in told ? told.quantity : 0;
+    if (!this.waiting.has(key)) this.waiting.set(key, { at: Date.now() });
+    return amountIn(told);
   }
 
-  /** What the next request carries: nothing before the server's cart is known, then all together, but for suspects. */
+  /** Other devices may have changed the cart meanwhile: it is read before anything is sent. */
+  doubt(): void {
+    this.known.doubt();
+  }
+
+  /**
+   * What the next request carries: nothing before it is known what the server's cart holds by now, then all together, but for
+   * suspects.
+   */
   next(isTrial: boolean): Sent {
     const all = this.toSend();
-    const changes = new Map(this.isRead ? this.suspects.next(all, isTrial) : []);
+    const isToRead = !this.known.isCurrent;
+    const changes = new Map(isToRead ? [] : this.suspects.next(all, isTrial));
     for (const key of changes.keys()) this.waiting.delete(key);
-    return (this.underway = { changes, hasMore: changes.size < all.length });
+    return (this.underway = { changes, isToRead, hasMore: changes.size < all.length });
   }
 
   /** In the order of the lines, which decides what a limit of the server hits; then what isn't here. */
@@ -188,14 +204,13 @@ export class Changes {
 
   /** No answer came: the server may take it all the same, now or later. */
   mayCome({ changes }: Sent): void {
-    this.unanswered.add(linesOf(changes));
-    for (const change of changes.values()) change.isInDoubt = true;
+    this.known.unanswered.add(linesOf(changes));
   }
 
   /** No answer came to a shopper without a cart: the server may have begun one with that, so it is asked for it first. */
   mayHaveBegun({ changes }: Sent): void {
-    this.unread ??= {};
-    for (const change of changes.values()) change.isAdded = false;
+    for (const key of changes.keys()) this.known.set(key, 0);
+    this.known.isRead = false;
   }
 
   /**
@@ -209,31 +224,56 @@ export class Changes {
     return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
-  /** What another tab has added meanwhile doesn't come on top again. It may still be on its way. */
-  leaveDone(): void {
-    for (const [key, change] of this.waiting) {
-      const line = this.lines[key] ?? change.line;
-      const quantity = this.isOnTop(key) && this.additions.doneElsewhere(key);
-      if (!quantity || !line || !('quantity' in line)) continue;
-      this.underway!.hasMore = true;
-      line.quantity = cleanQuantity(line.quantity - quantity);
-      if (line.quantity <= 0) this.waiting.delete(key);
-    }
+  /**
+   * The server says how much it has of each line. Where another device has changed a line that waits until this was known,
+   * what the shopper has put in comes on top of that, and no more leaves it than the shopper has taken out. Answers the lines
+   * whose quantity is another now.
+   */
+  compare(there: Map<string, number>): CartLine[] {
+    const isCompared = this.underway?.isToRead && !this.unwanted;
+    const keys = isCompared ? [...this.waiting.keys()] : [];
+    for (const key of keys) this.leaveDone(key);
+    const joined = keys.filter(key => this.isWaiting(key) && this.isJoined(key, there.get(key) ?? 0));
+    this.known.take(there);
+    return joined.flatMap(key => this.lines[key] ?? []);
+  }
+
+  /** What another tab has changed meanwhile isn't changed again. It may still be on its way. */
+  private leaveDone(key: string): void {
+    const done = this.additions.doneElsewhere(key);
+    if (!done) return;
+    this.known.set(key, this.known.amountOf(key) + done);
+    this.underway!.hasMore = true;
+    if (!this.known.moreIn(key, this.wanted(key))) this.waiting.delete(key);
+  }
+
+  /** Answers whether another device has changed it, too. */
+  private isJoined(key: string, now: number): boolean {
+    const { at } = this.waiting.get(key)!;
+    const { [key]: line } = this.lines;
+    const own = this.wanted(key);
+    const isOver = !own || (isOld(at) && this.known.amountOf(key) > 0);
+    const quantity = isOver ? now : this.known.join(key, own, now);
+    if (!isOver && quantity === amountIn(own)) return false;
+    // The server's word holds.
+    if (isOver || (quantity === now && (!line || !now))) return !this.waiting.delete(key);
+    if (line) line.quantity = quantity;
+    this.waiting.set(key, { at, isJoined: true, line: withAmount(own, quantity) });
+    return true;
   }
 
   isDeleted(key: string): boolean {
     const { line } = this.waiting.get(key) ?? {};
-    return !!line && 'delete' in line;
+    return !this.lines[key] && !!line && 'delete' in line;
   }
 
   /** Hands over what waits of a line, to be applied once the server's word on the line is taken in. */
   take(key: string): Unseen | undefined {
-    const { [key]: line } = this.lines;
-    const isOnTop = this.isOnTop(key);
-    const unseen = line ? isOnTop && serverLine(line) : this.waiting.get(key)?.line;
-    if (!unseen || 'delete' in unseen) return undefined;
-    this.waiting.delete(key);
-    return { line: unseen, isOnTop };
+    const { at, isJoined = false } = this.waiting.get(key) ?? {};
+    const line = !this.lines[key] || isJoined ? this.wanted(key) : undefined;
+    if (!at || !line || 'delete' in line) return undefined;
+    this.waiting.set(key, { at });
+    return { line, isJoined };
   }
 
   /**
@@ -243,25 +283,25 @@ export class Changes {
   restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
     const unwanted = [...there.keys()].filter(key => this.isUnwanted(there.get(key)!));
-    for (const key of this.isRead ? Object.keys(this.unanswered.lines) : unwanted) {
+    for (const key of this.isRead ? Object.keys(this.known.unanswered.lines) : unwanted) {
       const { [key]: line } = this.lines;
       if (this.isChanged(key)) continue;
       const isAgreed = this.isRead ? !this.isUndone(key, there.get(key)) : !!line;
       if (isAgreed) continue;
-      this.waiting.set(key, line ? {} : { line: deletionOf(there.get(key)!) });
+      this.waiting.set(key, { line: line ? undefined : deletionOf(there.get(key)!), at: Date.now() });
       this.underway!.hasMore = true;
     }
   }
 
   private isUnwanted(from: ServerLine): boolean {
-    const { unwanted } = this.unread ?? {};
+    const { unwanted } = this;
     return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
   }
 
   private isUndone(key: string, from?: ServerLine): boolean {
     const { [key]: line } = this.lines;
     const product = { ...line?.product, ...from?.product } as Product;
-    return this.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
+    return this.known.unanswered.hasUndone(key, line, from && { ...from, quantity: serverQuantity(from, product) });
   }
 
   /** The server gives a line that it was sent another key. */
@@ -271,12 +311,14 @@ export class Changes {
     const change = this.waiting.get(old);
     if (!change) return;
     this.waiting.delete(old);
-    this.waiting.set(key, change.line ? { line: deletionOf({ type: CART_LINE_TYPES.COUPON, ...from }) } : change);
+    const line = change.line && deletionOf({ type: CART_LINE_TYPES.COUPON, ...from });
+    this.waiting.set(key, { ...change, line });
   }
 
   /** The cart here replaces the server's. With `ordered` only those lines leave that, and what others have put in stays. */
   prevail(ordered?: OrderedCart['quantities']): void {
-    this.unread = { unwanted: ordered ? Object.keys(ordered) : 'all' };
+    this.known.isRead = false;
+    this.unwanted = ordered ? Object.keys(ordered) : 'all';
     this.note(Object.values(this.lines));
   }
 
@@ -285,7 +327,7 @@ export class Changes {
     this.mayCome(sent);
     sent.changes.clear();
     this.waiting.clear();
-    this.unread = undefined;
+    this.unwanted = undefined;
     this.isForOrder = false;
   }
 
@@ -296,9 +338,10 @@ export class Changes {
 
   /** What an earlier page left to be sent, beyond what was ordered. */
   leftUnordered(ordered: OrderedCart['quantities']): RequestLines {
-    const left = [...this.waiting].flatMap(([key, { line }]) => {
-      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder) return [];
-      const quantity = cleanQuantity(line.quantity - (ordered[key] ?? 0));
+    const left = [...this.waiting].flatMap(([key, { line, at }]) => {
+      const before = this.known.amountOf(key);
+      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder || (before && isOld(at))) return [];
+      const quantity = cleanQuantity(line.quantity - Math.max(ordered[key] ?? 0, before));
       return quantity > 0 ? [[key, { ...line, quantity }]] : [];
     });
     return Object.fromEntries(left);
@@ -306,34 +349,36 @@ export class Changes {
 
   /** Products without a line here, as an earlier page has left them, go into the cart. */
   add(lines: RequestLines): void {
-    for (const [key, line] of Object.entries(lines)) this.waiting.set(key, { line, isAdded: true });
+    for (const [key, line] of Object.entries(lines)) {
+      this.known.set(key, 0);
+      this.waiting.set(key, { line, at: Date.now() });
+    }
   }
 
   /** The server's cart is another, or may be: what was put in here joins it. */
   join(): void {
-    this.unread = {};
-    for (const key in this.additions.byKey) {
-      const change = this.waiting.get(key);
-      if (change?.line && isAddition(change.line)) change.isAdded = true;
-    }
+    this.known.isRead = false;
+    this.unwanted = undefined;
   }
 
   /** The cart is known now, if there is one, and nothing comes on top of it any more. */
   noteRead(isBegun: boolean): void {
     this.suspects.acquit(...this.underway!.changes.keys());
-    this.unread = undefined;
+    this.unwanted = undefined;
+    this.known.noteRead(this.underway!.isToRead);
     if (isBegun) this.additions.finish();
+    else this.known.take(new Map());
   }
 
   forget(): void {
     if (this.underway) this.underway.isForgotten = true;
     this.underway?.changes.clear();
     this.waiting.clear();
-    this.unanswered = new Unanswered();
+    this.known = new Known();
     this.additions = new Additions();
     this.suspects = new Suspects();
     this.isForOrder = false;
-    this.unread = {};
+    this.unwanted = undefined;
   }
 
   /**
@@ -342,72 +387,63 @@ export class Changes {
    */
   restore(cartId?: number): void {
     this.forget();
-    const { lines, agreed = {}, onTop = [], additions, sent = [], unwanted, isForOrder } = readUnsent(cartId);
-    this.unanswered = new Unanswered(sent);
+    const { lines, agreed = {}, there = {}, at = {}, additions, sent = [], unwanted, isForOrder } = readUnsent(cartId);
+    this.known = new Known(sent);
     this.additions = new Additions(additions);
-    const inDoubt = Object.entries(agreed).filter(([key, line]) => this.unanswered.mayUndo(key, line));
+    const inDoubt = Object.entries(agreed).filter(([key, line]) => this.known.unanswered.mayUndo(key, line));
     for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
-      this.waiting.set(key, { line, isAdded: onTop.includes(key) });
+      this.waiting.set(key, { line, at: at[key] ?? Date.now() });
+      if (key in there) this.known.set(key, there[key]);
     }
-    this.unread = { unwanted };
+    this.unwanted = unwanted;
     this.isForOrder = !!isForOrder;
   }
 
   /** Stores what the server hasn't confirmed, for the next start of the app. */
   keep(cartId?: number): void {
+    if (!this.isEmpty) this.adopt(unsentOfOthers(cartId));
     const sent = linesOf(this.underway?.changes ?? []);
     const lines = { ...sent, ...linesOf(this.toSend()) };
-    const onTop = Object.keys(lines).filter(key => this.isOnTop(key));
-    const fresh = [...this.waiting.keys()].filter(key => this.isFresh(key));
-    for (const [key, line] of Object.entries(lines)) {
-      const isShared = !cartId || [...onTop, ...fresh].includes(key);
-      if (isAddition(line) && isShared) this.additions.name(key, line.quantity);
-    }
-    const { byKey: additions } = this.additions;
-    const unanswered = [...this.unanswered.all, late(sent)];
+    const agreed = this.agreed();
+    for (const [key, line] of Object.entries(lines)) this.additions.name(key, this.known.moreIn(key, line));
+    const changes = [...(this.underway?.changes ?? []), ...this.waiting];
+    const known = Object.keys({ ...lines, ...agreed }).filter(key => this.known.has(key));
     keepUnsent({
       cartId,
       lines,
-      agreed: this.agreed(),
-      onTop,
-      fresh,
-      additions,
-      sent: unanswered,
-      unwanted: this.unread?.unwanted,
+      agreed,
+      there: Object.fromEntries(known.map(key => [key, this.known.amountOf(key)])),
+      at: Object.fromEntries(changes.map(([key, { at }]) => [key, at])),
+      fresh: [...this.waiting.keys()].filter(key => this.isFresh(key)),
+      additions: this.additions.byKey,
+      sent: [...this.known.unanswered.all, late(sent)],
+      unwanted: this.unwanted,
       isForOrder: this.isForOrder,
     });
+  }
+
+  /** What another tab has stored would be written over: this one sees to it as well. */
+  private adopt({ lines, there = {}, at = {}, additions = {}, sent = [] }: Unsent): void {
+    for (const [key, line] of Object.entries(lines)) {
+      const { [key]: here } = this.lines;
+      const more = this.additions.learn(key, additions[key]);
+      if (!more || (!isGoods(line) && this.wanted(key))) continue;
+      if (!this.known.has(key) && key in there) this.known.set(key, there[key]);
+      const before = this.isWaiting(key) || here ? amountIn(this.wanted(key)) : this.known.amountOf(key);
+      const quantity = Math.max(cleanQuantity(before + more), 0);
+      if (here) here.quantity = quantity;
+      this.waiting.set(key, { at: at[key] ?? Date.now(), line: withAmount(line, quantity) });
+      this.doubt();
+    }
+    this.known.unanswered.learn(sent);
   }
 
   /** How the lines stand that a late request may undo. */
   private agreed(): RequestLines {
     if (!this.isRead) return {};
-    const all = Object.entries(this.unanswered.lines);
+    const all = Object.entries(this.known.unanswered.lines);
     return Object.fromEntries(
       all.map(([key, line]) => [key, this.lines[key] ? serverLine(this.lines[key]) : deletionOf(line)]),
     );
   }
 }
-
-export type RefusedLine = LineError & { key: string };
-
-/** The sent lines that the server names in its refusal: without them, the same isn't refused again. */
-export function refusedLines({ response }: RequestError, { changes }: Sent): RefusedLine[] {
-  return (Object.values(response?.errors ?? {}) as LineError[]).flatMap(error => {
-    const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
-    const [key, { line: requestLine } = {}] = [...changes][Number(index)] ?? [];
-    return key ? { ...error, key, requestLine } : [];
-  });
-}
-
-/** What concerns the lines, which a later request carries. */
-export const ofLines = ({
-  source,
-  originatedId,
-  skipActiveProductsValidation,
-  cartLinesAddAlreadyFired,
-}: SendOptions) => ({
-  source,
-  originatedId,
-  skipActiveProductsValidation,
-  cartLinesAddAlreadyFired,
-});

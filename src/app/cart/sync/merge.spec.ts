@@ -8,6 +8,22 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+it('a product that is sold by weight from now on has no weight of its own any more', async () => {
+  const pack = product(1, {}, { weight: 250 });
+  const sold = [pack, product(1, {}, { isWeighable: true })];
+  const answer = async () => ({
+    cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 4, product: sold.shift() }] },
+  });
+  const { cart } = createCart({ answer });
+  await vi.advanceTimersByTimeAsync(0);
+  const line = cart.lines['10'];
+  const shown = Object.assign(line.product, { isCaseMode: true });
+  await cart.init();
+  expect(line.finalPriceForView).toBe(40);
+  expect(line.product).toBe(shown);
+  expect(shown.isCaseMode).toBe(true);
+});
+
 it('what only the server knows the price of costs that at once, though the line is to be sent anew', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const answers = [{ cart: { id: 7, lines: [] } }, new Promise<ServerCartAnswer>(resolve => (answer = resolve))];

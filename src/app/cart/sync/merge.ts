@@ -1,9 +1,9 @@
 import type { CartLines } from '../cart-lines';
 import type { Changes, Unseen } from './changes';
 import { CART_LINE_TYPES } from '../enums';
-import { cleanQuantity, lineKey } from '../line';
+import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
-import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { amountOf, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
 import { doNotRemoveTemporarilyMissingItems } from '../stock';
 import type { CartLine, CartLocals, ServerLine } from '../types';
 
@@ -14,6 +14,17 @@ const GIFT_AMOUNTS = [
   'totalClubsGiftsPotential',
   'totalSimulateClubsGifts',
   'totalSimulateClubsGiftsPotential',
+] as const;
+
+/** How a product is sold, and with that what it costs: a new record that lacks one of these takes the old value away. */
+const SALE_FIELDS = [
+  'isWeighable',
+  'weight',
+  'unitResolution',
+  'productDisplayModeId',
+  'numberOfItems',
+  'unitOfMeasure',
+  'quantityLimit',
 ] as const;
 
 interface Merging {
@@ -29,7 +40,11 @@ interface Merging {
  */
 export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
   const { held, changes, locals } = merging;
-  changes.leaveDone();
+  const there = new Map(server.map(from => [serverKey(from), amountOf(from, held.byKey)]));
+  for (const line of changes.compare(there)) {
+    clearGifts(line);
+    priceLine(line, locals);
+  }
   changes.restoreUndone(server);
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
@@ -65,7 +80,10 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   const { held, changes, locals, isCouponPriceZero } = merging;
   const { product } = line;
   const isChanged = !isServerRight && changes.isWaiting(serverKey(from));
-  if (!from.isPseudo) Object.assign(product, from.product, { id: from.retailerProductId });
+  if (!from.isPseudo) {
+    if (from.product) for (const field of SALE_FIELDS) delete product[field];
+    Object.assign(product, from.product, { id: from.retailerProductId });
+  }
   if (isServerRight) {
     const quantity = serverQuantity(from, product);
     Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
@@ -99,18 +117,17 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
 }
 
 /** A change that was made before the server's word was known. */
-function changeAgain(line: CartLine, own: Unseen, { held, changes, locals }: Merging): void {
+function changeAgain(line: CartLine, own: Unseen, { held, locals }: Merging): void {
   const { quantity, soldBy, comments, metaData, productPropertyValueId } = own.line;
-  if (own.isOnTop) {
-    line.quantity = cleanQuantity(line.quantity + quantity);
-    line.comments ||= comments;
+  line.quantity = quantity;
+  if (own.isJoined) {
+    line.comments = comments || line.comments;
     line.productPropertyValueId = productPropertyValueId ?? line.productPropertyValueId;
-  } else Object.assign(line, { quantity, comments, metaData, productPropertyValueId });
+  } else Object.assign(line, { comments, metaData, productPropertyValueId });
   line.soldBy = soldBy ?? line.soldBy;
   line.removed = !line.quantity;
   held.limit(line);
   line.oldQuantity = line.quantity;
   clearGifts(line);
   priceLine(line, locals);
-  changes.note([line]);
 }

@@ -42,7 +42,7 @@ it('what was put in and never sent begins the next cart when another device has 
     10: { retailerProductId: 1, quantity: 3, type: 1 },
     20: { retailerProductId: 2, quantity: 1, type: 1 },
   };
-  localStorage.setItem('unsentCartLines', JSON.stringify({ cartId: 7, lines }));
+  localStorage.setItem('unsentCartLines', JSON.stringify({ cartId: 7, lines, there: { 10: 2 } }));
   const answers = [() => Promise.reject({ statusCode: 404, response: { error: 'Cart not found' } })];
   const { findOrder, requests } = createCart({ answer: async () => (answers.shift() ?? (() => server(8, {})))() });
   findOrder.mockResolvedValue({ orderId: 70, quantities: { 10: 2 } });

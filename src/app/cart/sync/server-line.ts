@@ -2,7 +2,7 @@ import { CART_LINE_TYPES } from '../enums';
 import { lineKey } from '../line';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
-import type { CartLine, DeletionLine, NewLine, ServerCartLine, ServerLine } from '../types';
+import type { CartLine, DeletionLine, NewLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
 /** A changed line as the server wants it. */
 export function serverLine(line: CartLine): ServerCartLine {
@@ -33,6 +33,16 @@ export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase
     ? { delete: true, text, isPseudo }
     : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
 
+/** How much of the line a request wants. */
+export const amountIn = (line?: RequestLines[string]): number => (line && 'quantity' in line ? line.quantity : 0);
+
+/** The same line in another quantity. */
+export function withAmount(line: RequestLines[string], quantity: number): RequestLines[string] {
+  if (!quantity) return deletionOf(line);
+  const { delete: _, ...rest } = { delete: true, ...line };
+  return { ...rest, quantity };
+}
+
 /** The text, or nothing when it isn't Base64 of one. */
 function fromBase64(text: string): string {
   try {
@@ -58,6 +68,12 @@ export function toNewLine(line: ServerLine, languageId: number): NewLine {
 export function serverQuantity({ isCase, weighableProductUnits, quantity }: ServerLine, product: Product): number {
   const inUnits = !isCase && isUnitsWeighable(product) && weighableProductUnits && quantity;
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
+}
+
+/** The same for a line that may be here already. */
+export function amountOf(from: ServerLine, here: Record<string, CartLine>): number {
+  const product = from.product ?? here[serverKey(from)]?.product;
+  return product ? serverQuantity(from, product) : from.quantity;
 }
 
 export function serverSoldBy({ weighableProductUnits = 0 }: ServerLine, product: Product): SoldBy | null {

@@ -4,6 +4,7 @@ import type { Additions } from './additions';
 import { isProduct } from '../line';
 import type { Product } from '../../product/product';
 import type { CartLine, NewLine, RequestLines, ServerCartLine } from '../types';
+import { amountIn } from './server-line';
 import type { Late } from './unanswered';
 
 export const CART_ID_KEY = 'serverCartId';
@@ -42,12 +43,14 @@ const UNSENT = 'unsentCartLines';
 export type Unwanted = 'all' | string[];
 
 /** What is to be sent to a server's cart, or to a new one. */
-interface Unsent {
+export interface Unsent {
   cartId?: number;
   lines: RequestLines;
-  /** Keys of the lines whose quantity comes on top of what the server has. */
-  onTop?: string[];
-  /** What was put in before the server's cart was known, by line key and name. */
+  /** How much that cart had of each, as far as this device knew. */
+  there?: Record<string, number>;
+  /** When each was changed. */
+  at?: Record<string, number>;
+  /** By how much, by line key and name. */
   additions?: Additions['byKey'];
   /** What requests carried that had no answer. */
   sent?: Late[];
@@ -69,16 +72,29 @@ export const isAddition = (line: RequestLines[string]): line is ServerCartLine =
 
 /** What an earlier start of the app left to be sent to that cart. */
 export function readUnsent(cartId?: number): Unsent {
+  return unsentIn((own = onDevice.getItem(UNSENT)), cartId);
+}
+
+/** What other tabs have stored since. */
+export function unsentOfOthers(cartId?: number): Unsent {
+  const stored = onDevice.getItem(UNSENT);
+  return unsentIn(stored === own ? null : stored, cartId);
+}
+
+function unsentIn(text: string | null, cartId?: number): Unsent {
   const none: Unsent = { lines: {} };
-  own = onDevice.getItem(UNSENT);
-  const kept = tryParseJson(own, none);
+  const kept = tryParseJson(text, none);
   if (!kept?.lines) return none;
+  // An older version didn't say how much of it was put in.
+  const wasThere = ([key, line]: [string, RequestLines[string]]) =>
+    kept.fresh?.includes(key) ? [] : [[key, amountIn(line)]];
+  const there = kept.there ?? Object.fromEntries(Object.entries(kept.lines).flatMap(wasThere));
   // It may have been a text.
-  if (Number(kept.cartId ?? 0) === (cartId ?? 0)) return kept;
+  if (Number(kept.cartId ?? 0) === (cartId ?? 0)) return { ...kept, there };
   // Another cart has been begun meanwhile, or has taken this one's place: products that this one never got join it.
   const isLeft = (key: string) => !kept.cartId || !!kept.fresh?.includes(key);
   const lines = Object.entries(kept.lines).filter(([key, line]) => isAddition(line) && isLeft(key));
-  return { lines: Object.fromEntries(lines), onTop: lines.map(([key]) => key), additions: kept.additions };
+  return { lines: Object.fromEntries(lines), at: kept.at, additions: kept.additions };
 }
 
 export function keepUnsent(unsent: Unsent): void {

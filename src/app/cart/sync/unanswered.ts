@@ -1,4 +1,5 @@
 import type { RequestLines } from '../types';
+import { amountIn } from './server-line';
 
 /** So long may a request that got no answer still be on its way. */
 const MAY_COME = 60_000;
@@ -17,18 +18,41 @@ export interface Late {
 
 export const late = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
-/** What requests carried that got no answer. They may reach the server after newer ones, and undo them. */
+/**
+ * What requests carried that got no answer: until the cart is read, nobody knows whether the server has it. They may also
+ * reach it after newer ones, and undo them.
+ */
 export class Unanswered {
   constructor(private requests: Late[] = []) {}
 
+  get all(): readonly Late[] {
+    return this.requests;
+  }
+
   /** What may still come. */
-  get all(): Late[] {
-    return (this.requests = this.requests.filter(({ until }) => Date.now() < until));
+  private get coming(): Late[] {
+    return this.requests.filter(({ until }) => Date.now() < until);
+  }
+
+  /** The cart has been read. */
+  noteRead(): void {
+    this.requests = this.coming;
+  }
+
+  /** One of them carried the line, and wanted so much of it if that is given. */
+  has(key: string, quantity?: number): boolean {
+    const lines = this.requests.flatMap(({ lines: { [key]: line } }) => line ?? []);
+    return lines.some(line => quantity === undefined || amountIn(line) === quantity);
+  }
+
+  /** Those of another tab. */
+  learn(requests: Late[]): void {
+    this.requests.push(...requests);
   }
 
   /** The lines that may still come, by key, as one of the requests has them. */
   get lines(): RequestLines {
-    return Object.assign({}, ...this.all.map(({ lines }) => lines));
+    return Object.assign({}, ...this.coming.map(({ lines }) => lines));
   }
 
   add(lines: RequestLines): void {
@@ -37,13 +61,13 @@ export class Unanswered {
 
   /** Whether such a request wants the line otherwise than it was agreed on since. */
   mayUndo(key: string, agreed: RequestLines[string]): boolean {
-    return this.all.some(({ lines: { [key]: line } }) => line && !isSame(stateOf(line), stateOf(agreed)));
+    return this.coming.some(({ lines: { [key]: line } }) => line && !isSame(stateOf(line), stateOf(agreed)));
   }
 
   /** Whether the server has the line as such a request wanted it, and not as it was agreed on since. */
   hasUndone(key: string, agreed?: State, server?: State): boolean {
     if (isSame(agreed, server)) return false;
-    const undoing = this.all.find(({ lines: { [key]: line } }) => line && isSame(stateOf(line), server));
+    const undoing = this.coming.find(({ lines: { [key]: line } }) => line && isSame(stateOf(line), server));
     delete undoing?.lines[key];
     return !!undoing;
   }

@@ -1,0 +1,76 @@
+import { cleanQuantity, isProduct } from '../line';
+import type { RequestLines } from '../types';
+import { amountIn } from './server-line';
+import { type Late, Unanswered } from './unanswered';
+
+/** What two devices change within that time goes together: the last one wins. */
+const AT_ONCE = 10_000;
+
+/** How much the server's cart has of each line, as far as this device knows. */
+export class Known {
+  /** The cart has been read: what isn't among the amounts isn't in it. */
+  isRead = false;
+  readonly unanswered: Unanswered;
+  private amounts = new Map<string, number>();
+  private readAt = 0;
+  private isDoubted = false;
+
+  constructor(sent: Late[] = []) {
+    this.unanswered = new Unanswered(sent);
+  }
+
+  get isCurrent(): boolean {
+    return this.isRead && !this.isDoubted && Date.now() - this.readAt <= AT_ONCE;
+  }
+
+  /** Other devices may have changed the cart meanwhile. */
+  doubt(): void {
+    this.isDoubted = true;
+  }
+
+  has(key: string): boolean {
+    return this.isRead || this.amounts.has(key);
+  }
+
+  amountOf(key: string): number {
+    return this.amounts.get(key) ?? 0;
+  }
+
+  set(key: string, amount: number): void {
+    this.amounts.set(key, cleanQuantity(amount));
+  }
+
+  /** How much more of the line the shopper wants than there was. */
+  moreIn(key: string, line?: RequestLines[string]): number {
+    return cleanQuantity(amountIn(line) - this.amountOf(key));
+  }
+
+  /** The server's cart has some of it, or a request that had no answer may have brought it there. */
+  mayHave(key: string): boolean {
+    return !!this.amountOf(key) || (this.has(key) && this.unanswered.has(key));
+  }
+
+  /**
+   * How much of a line the shopper wants now that there is so much: what was put in comes on top of what another device has
+   * made of it, and no more leaves it than was taken out here. Of what both have reduced stays the greater amount.
+   */
+  join(key: string, line: RequestLines[string], now: number): number {
+    const own = amountIn(line);
+    const isOurs = now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
+    if (isOurs || !isProduct({ type: undefined, ...line })) return own;
+    return Math.max(cleanQuantity(now + this.moreIn(key, line)), Math.min(own, now));
+  }
+
+  /** The server has said how much it has. */
+  take(amounts: Map<string, number>): void {
+    this.amounts = amounts;
+  }
+
+  /** An answer has come; `isAsked`: to a request that only read. */
+  noteRead(isAsked: boolean): void {
+    this.isRead = true;
+    this.readAt = Date.now();
+    this.isDoubted &&= !isAsked;
+    this.unanswered.noteRead();
+  }
+}

@@ -1,0 +1,77 @@
+import { type CartRequest, createCart, product } from '../../../testing/cart';
+import type { ServerCartAnswer } from '../types';
+
+const MINUTE = 60_000;
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+type Device = ReturnType<typeof createCart>['cart'];
+
+const add = (cart: Device) => void cart.addLine({ product: product(1) });
+const more = (cart: Device) => cart.plusQuantity(cart.lines['10']);
+const less = (cart: Device) => cart.minusQuantity(cart.lines['10']);
+const remove = (cart: Device) => cart.removeLine(cart.lines['10'], true);
+const clear = (cart: Device) => void cart.clear();
+
+/** A server whose cart holds one product at most, and a device that knows how much of it there is. */
+async function started(there: number) {
+  const shop = { there, isDown: false };
+  const answer = async ({ data }: CartRequest): Promise<ServerCartAnswer> => {
+    if (shop.isDown) throw { statusCode: 0 };
+    for (const line of data?.lines ?? []) shop.there = 'quantity' in line ? line.quantity : 0;
+    const lines = [{ retailerProductId: 1, quantity: shop.there, product: product(1) }];
+    return { cart: { id: 7, lines: shop.there ? lines : [] } };
+  };
+  localStorage.setItem('serverCartId', '7');
+  const { cart } = createCart({ answer });
+  await pass(0);
+  return { shop, cart };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers();
+});
+afterEach(() => vi.useRealTimers());
+
+describe.each([
+  ['after a while', () => pass(MINUTE)],
+  [
+    'by a tap before the shop has answered who comes back to it',
+    async () => void document.dispatchEvent(new Event('visibilitychange')),
+  ],
+])('what the shopper changes %s counts together with what another device has made of it', (_name, wait) => {
+  it.each([
+    ['one is put in', 0, add, 5, 6],
+    ['one more', 2, more, 5, 6],
+    ['one less', 2, less, 5, 4],
+    ['both take out one', 2, less, 1, 0],
+    ['it is taken out', 2, remove, 5, 3],
+    ['all is taken out', 2, clear, 5, 3],
+    ['one more of what was taken out there', 2, more, 0, 1],
+    ['nobody else changes it', 2, more, 2, 3],
+  ])('%s', async (_change, before, change, elsewhere, after) => {
+    const { shop, cart } = await started(before);
+    shop.there = elsewhere;
+    await wait();
+    change(cart);
+    await pass(2000);
+    expect(shop.there).toBe(after);
+    expect(cart.getLines().map(({ quantity }) => quantity)).toEqual(after ? [after] : []);
+  });
+});
+
+it.each([
+  ['what was put in still counts', 0, add, 6],
+  ['an amount doesn’t', 2, more, 5],
+  ['nor does a removal', 2, remove, 5],
+])('of what couldn’t be sent for an hour %s', async (_name, before, change, after) => {
+  const { shop, cart } = await started(before);
+  shop.isDown = true;
+  change(cart);
+  await pass(61 * MINUTE);
+  Object.assign(shop, { isDown: false, there: 5 });
+  dispatchEvent(new Event('online'));
+  await pass(2000);
+  expect(shop.there).toBe(after);
+  expect(cart.lines['10'].quantity).toBe(after);
+});
