@@ -71,7 +71,7 @@ it('a first removal leaves the line to be seen, free of charge; "+" brings it ba
   expect(cart.lines).toEqual({});
 });
 
-it('over the area’s limit the last added lines go first, then those with the highest keys', async () => {
+it('over the area’s limit what was just put in leaves the cart, and nothing else', async () => {
   const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
   await cart.addLines([{ product: product(10) }, { product: product(20) }]);
   const [first] = await cart.addLines([{ product: product(30) }]);
@@ -79,7 +79,7 @@ it('over the area’s limit the last added lines go first, then those with the h
   cart.lines['300'].removed = false;
   const line = (await cart.addLine({ product: product(15) }))!;
   await vi.waitFor(() => expect(line.removed).toBe(true));
-  expect(cart.getLines().map(({ id }) => id)).toEqual(['100', '200']);
+  expect(cart.getLines().map(({ id }) => id)).toEqual(['100', '200', '300']);
   expect(told.filter(([name]) => name === 'cart.lines.deliveryItemsLimit')).toHaveLength(2);
 });
 

@@ -10,6 +10,7 @@ import { Events } from '../frame/events';
 import { insist, insistAloud } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import type { Order } from '../orders/types';
+import { AreaLimit } from './area-limit';
 import { CartLines } from './cart-lines';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
@@ -43,6 +44,7 @@ import type {
  */
 @Injectable({ providedIn: 'root' })
 export class Cart {
+  private readonly areaLimit = inject(AreaLimit);
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
@@ -63,11 +65,8 @@ export class Cart {
   irreSalesData: IrrelevantSalesResult | null = null;
   /** The coupon of a typed code is being looked up. */
   isAddingCoupon = false;
-  /** Lines that have come in since it was last seen to how many the area takes. */
-  private readonly newest: CartLine[] = [];
 
   constructor() {
-    this.events.on('cart.lines.add', ({ lines }) => void this.validateDeliveryItemsLimit(lines));
     const old = takeOldLines();
     if (old.length) void this.addLines(old).catch(console.error);
   }
@@ -131,7 +130,10 @@ export class Cart {
   readonly init = (options?: SendOptions) => this.sync.init(options);
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
-  readonly clear = (forgetCart?: boolean) => this.sync.clear(forgetCart);
+  readonly clear = (forgetCart?: boolean) => {
+    if (!forgetCart) this.areaLimit.forget();
+    return this.sync.clear(forgetCart);
+  };
   readonly disableLoyalty = (flag?: boolean) => this.sync.disableLoyalty(flag);
   readonly getLines = () => this.held.getLines();
   readonly getProductLine = (product: Product) => this.held.getProductLine(product);
@@ -299,18 +301,11 @@ export class Cart {
     if (this.lines[keyByLine(line)]) void this.save({ affectedLines: [line] });
   }
 
-  /** Marks the newest product lines removed that the chosen area doesn't take; `extraLines` count as newest. */
-  async validateDeliveryItemsLimit(extraLines: CartLine[] = []): Promise<void> {
-    this.newest.push(...extraLines);
-    const { deliveryItemsLimit: limit } = await this.held.locals();
-    const newest = this.newest.splice(0);
-    const lines = typeof limit === 'number' ? this.held.excess(limit, newest) : [];
-    if (!lines.length) return;
-    this.held.mark(lines);
-    this.server.changes.note(lines);
-    void this.held.calculate();
-    this.events.emit('cart.lines.deliveryItemsLimit', { lines });
-  }
+  /**
+   * To be called in another area: marks the newest product lines removed that it doesn't take, and brings back what only the
+   * one before didn't take.
+   */
+  readonly validateDeliveryItemsLimit = () => this.areaLimit.follow();
 
   /**
    * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions
