@@ -229,6 +229,37 @@ test('what was added without a connection joins the cart once, though two tabs s
   expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
+test('what two tabs put in without a connection is in the cart later', async ({ page, context, demo }) => {
+  const other = await context.newPage();
+  await page.goto('/search/milk');
+  await add(page, 'Fresh milk 3%');
+  await page.waitForFunction(() => localStorage['serverCartId']);
+  for (const tab of [page, other]) {
+    const isRead = tab.waitForResponse(/carts\/9001/);
+    await tab.goto('/categories/240/products');
+    await isRead;
+  }
+  demo.fail('/carts/9001', 503);
+  await add(page, 'Free-range eggs');
+  await add(other, 'Organic eggs');
+  for (const tab of [page, other]) await tab.goto('about:blank');
+  demo.fail('/carts/9001', 200);
+  await page.goto('/cart');
+  const eggs = ['Free-range eggs, large, dozen 1 units', 'Organic eggs, six 1 units'];
+  await expect.poll(() => cart(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
+});
+
+test('a link to a branch that doesn’t sell a product leaves it in the cart', async ({ page, demo }) => {
+  await page.goto('/search/milk');
+  await add(page, 'Fresh milk 3%');
+  await page.waitForFunction(() => localStorage['serverCartId']);
+  demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
+  const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
+  await page.goto('/specials?branchId=2');
+  await answer;
+  expect(cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+});
+
 test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
   page: phone,
   browser,

@@ -28,6 +28,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
         useValue: {
           getNonExpressDeliveryLines: () => Array(wrong),
           getOverQuantityLines: () => [],
+          removeLines: async () => ({}),
           total: { lines },
         },
       },

@@ -40,8 +40,8 @@ async function started() {
 it('what an area doesn’t take of the cart comes back in one that does', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
-  await cart.init();
-  await cart.save({ affectedLines: cart.getLines() });
+  void cart.init();
+  await pass(1000);
   expect(amounts()).toEqual([2, 2]);
   await goTo(3);
   expect(amounts()).toEqual([2, 2, 2]);

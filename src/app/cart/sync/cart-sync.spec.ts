@@ -80,7 +80,7 @@ it('the server’s word holds but for lines that were sent or changed since', as
   cart.removeLine(cart.lines['40'], true);
   await pass(500);
   expect(requests).toHaveLength(2);
-  answer(server(line(1, 4), line(2, 4), line(4, 4), line(5, 4)));
+  answer(server(line(1, 4), line(2, 1), line(4, 1), line(5, 4)));
   await pass(0);
   expect(Object.values(cart.lines).map(({ id, quantity }) => [id, quantity])).toEqual([
     ['10', 5],
@@ -134,11 +134,8 @@ it.each([400, 500])(
   'one product that the server answers with %i costs neither the cart nor the others',
   async status => {
     const bad = { quantity: 1, retailerProductId: 3, type: 1 };
-    localStorage['unsentCartLines'] = JSON.stringify({
-      cartId: 7,
-      there: {},
-      lines: { 30: bad, 20: { ...bad, retailerProductId: 2 } },
-    });
+    const lines = { 30: bad, 20: { ...bad, retailerProductId: 2 } };
+    localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, there: {}, lines });
     const held = [line(1, 4)];
     const { cart, requests, told } = started([], {
       answer: async ({ data }: CartRequest) => {

@@ -4,10 +4,12 @@ import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
 import { Events } from '../../frame/events';
 import { nameOf } from '../../frame/kept';
-import { inOneTab } from '../../frame/one-tab';
+import { ifFree, inOneTab } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
+import { whenBack } from '../../frame/when-back';
 import { CartLines } from '../cart-lines';
+import { PLACING } from '../paying';
 import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
@@ -58,9 +60,9 @@ export class CartSync {
     this.takeUp();
     addEventListener('pagehide', () => this.keep());
     addEventListener('pageshow', ({ persisted }) => persisted && this.takeUp());
-    document.addEventListener('visibilitychange', () => (document.hidden ? this.keep() : this.comeBack()));
+    document.addEventListener('visibilitychange', () => document.hidden && this.keep());
     addEventListener('storage', event => this.joinTab(event));
-    addEventListener('online', () => this.comeBack());
+    whenBack(() => this.comeBack());
   }
 
   /**
@@ -102,12 +104,14 @@ export class CartSync {
   }
 
   /** The shop is looked at again, or back online: other devices may have changed the cart meanwhile. */
-  private comeBack(): void {
+  private async comeBack(): Promise<void> {
     this.changes.doubt();
-    if (!this.failures?.again) return void quietly(this.init());
-    // What is under way left before that, and may still fail.
-    this.failures.count = 0;
-    this.tryAgain();
+    if (this.failures?.again) {
+      // What is under way left before that, and may still fail.
+      this.failures.count = 0;
+      this.tryAgain();
+      // While an order is being placed nobody else asks what has become of its cart.
+    } else if ((await ifFree(PLACING, async () => 'free')) === 'free') quietly(this.init());
   }
 
   /** Prices the affected lines, adds up and sends the changes half a second after the last call. */

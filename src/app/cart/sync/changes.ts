@@ -225,13 +225,12 @@ export class Changes {
   }
 
   /**
-   * The server says how much it has of each line. Where another device has changed a line that waits until this was known,
-   * what the shopper has put in comes on top of that, and no more leaves it than the shopper has taken out. Answers the lines
-   * whose quantity is another now.
+   * The server says how much it has of each line. Where another device has changed a line that waits here, what the shopper
+   * has put in comes on top of that, and no more leaves it than the shopper has taken out. Answers the lines whose quantity
+   * is another now.
    */
   compare(there: Map<string, number>): CartLine[] {
-    const isCompared = this.underway?.isToRead && !this.unwanted;
-    const keys = isCompared ? [...this.waiting.keys()] : [];
+    const keys = this.unwanted ? [] : [...this.waiting.keys()].filter(key => !this.isSent(key));
     for (const key of keys) this.leaveDone(key);
     const joined = keys.filter(key => this.isWaiting(key) && this.isJoined(key, there.get(key) ?? 0));
     this.known.take(there);
@@ -387,7 +386,17 @@ export class Changes {
    */
   restore(cartId?: number): void {
     this.forget();
-    const { lines, agreed = {}, there = {}, at = {}, additions, sent = [], unwanted, isForOrder } = readUnsent(cartId);
+    const {
+      lines,
+      agreed = {},
+      there = {},
+      at = {},
+      additions,
+      sent = [],
+      unwanted,
+      isForOrder,
+      keptAt = Date.now(),
+    } = readUnsent(cartId);
     this.known = new Known(sent);
     this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.known.unanswered.mayUndo(key, line));
@@ -395,7 +404,7 @@ export class Changes {
       this.waiting.set(key, { line, at: at[key] ?? Date.now() });
       if (key in there) this.known.set(key, there[key]);
     }
-    this.unwanted = unwanted;
+    this.unwanted = isOld(keptAt) ? undefined : unwanted;
     this.isForOrder = !!isForOrder;
   }
 
@@ -410,6 +419,7 @@ export class Changes {
     const known = Object.keys({ ...lines, ...agreed }).filter(key => this.known.has(key));
     keepUnsent({
       cartId,
+      keptAt: Date.now(),
       lines,
       agreed,
       there: Object.fromEntries(known.map(key => [key, this.known.amountOf(key)])),

@@ -44,7 +44,7 @@ describe.each([
     ['one is put in', 0, add, 5, 6],
     ['one more', 2, more, 5, 6],
     ['one less', 2, less, 5, 4],
-    ['both take out one', 2, less, 1, 0],
+    ['both take out one', 2, less, 1, 1],
     ['it is taken out', 2, remove, 5, 3],
     ['all is taken out', 2, clear, 5, 3],
     ['one more of what was taken out there', 2, more, 0, 1],

@@ -45,6 +45,7 @@ export type Unwanted = 'all' | string[];
 /** What is to be sent to a server's cart, or to a new one. */
 export interface Unsent {
   cartId?: number;
+  keptAt?: number;
   lines: RequestLines;
   /** How much that cart had of each, as far as this device knew. */
   there?: Record<string, number>;
