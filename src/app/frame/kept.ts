@@ -145,7 +145,7 @@ export class Kept<Key extends string> {
   /** Also what isn't in the list, as that of an outside script. What is named stays, of whichever retailer. */
   clear(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {
-      const [key] = name.split(/\.(?:of|until)/) as [Key];
+      const [key] = name.split(/\.(?:of|until)\b/) as [Key];
       return this.rules[key]?.[0] === 'anybody' || others.includes(key);
     };
     const staying = Object.entries({ ...this.storage } as Record<string, string>).filter(([name]) => isStaying(name));

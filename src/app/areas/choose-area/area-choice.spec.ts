@@ -83,10 +83,11 @@ it('goes back to the area before when the shopper withdraws the choice meanwhile
   expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
-it('leaves login and cart behind at another retailer, but not a payment under way', async () => {
+it('leaves the login behind at another retailer, but neither the cart nor a payment under way', async () => {
   const { choice } = setUp();
   await choice.take(area(60, 6, { retailerId: 2 }));
   expect(Object.keys(stored()).sort()).toEqual([
+    'serverCartId',
     'zentaroAreaSupportedExpressDelivery',
     'zentaroBranchAreaId',
     'zentaroExternalCheckoutData',
