@@ -87,9 +87,12 @@ it('the way back from express delivery leads to the shopper’s own area or pick
   const answers = [1, 2].map(type => {
     const ids = type === 1 ? [9, 8] : [7, 10];
     return { areas: ids.map(id => ({ id, deliveryTypeId: type, times: { localDelivery: {} } })) };
-  }) as never;
-  const find = () => findExpressArea(answers, storedAreaId(), delivery.leftAreaId).scheduled;
-  delivery.found({ scheduled: find(), express, isExpressSupported: true });
+  });
+  const find = (all: unknown[] = answers) =>
+    findExpressArea(all as never, storedAreaId(), delivery.leftAreaId).scheduled;
+  // While the shopper is there, the back end is asked for that point alone.
+  const alone = [answers[0], { id: 10, deliveryTypeId: 2 }];
+  delivery.found({ scheduled: find(alone), express, isExpressSupported: true });
   delivery.choose(2);
   localStorage.setItem('zentaroBranchAreaId', '11');
   expect(find()?.id).toBe(10);

@@ -91,7 +91,9 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
   let isExpressSupported: boolean | undefined;
 
   if (!delivery?.areas?.length) isExpressSupported = false;
-  for (const areas of [delivery?.areas, pickup?.areas]) {
+  // Of a pickup point that was asked for there is nothing but itself.
+  const points = pickup && (pickup.areas?.length ? pickup.areas : [pickup]);
+  for (const areas of [delivery?.areas, points]) {
     if (!areas?.length) continue;
     const stored = areas.find(({ id }) => id === storedAreaId);
     for (const own of [areas.find(({ id }) => id === leftAreaId), stored])

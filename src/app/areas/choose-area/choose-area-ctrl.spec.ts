@@ -55,6 +55,7 @@ it('a name that is proposed and has no area is looked for once', async () => {
     if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
     return { names: ['Tel Aviv'] };
   });
+  ctrl.area = 'Tel A';
   await ctrl.searchTypedArea(true);
   expect(areas.filterDeliveryAreas).toHaveBeenCalledTimes(2);
   expect(ctrl.visibleState).toBe(CHOOSE_AREA_STATES.AREA_NOT_FOUND);
@@ -77,6 +78,14 @@ it.each([
   Object.assign(TestBed.inject(StateService), { is: () => true });
   await ctrl.handleExpressDeliverySelection({ id: 2, branch: { id: 1 } } as IndexedArea);
   expect(removeLines).toHaveBeenCalledTimes(times);
+});
+
+it('a town without delivery isn’t taken for a longer name that has it', async () => {
+  const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
+  ctrl.area = 'Tira';
+  await ctrl.searchTypedArea(true);
+  expect(areas.filterDeliveryAreas).toHaveBeenCalledTimes(1);
+  expect(ctrl.addressChoices).toEqual(['Tirat Carmel']);
 });
 
 it('who takes the express delivery of the only shop, and closes the dialog before it is theirs, gets no other one', () => {
