@@ -1,15 +1,8 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import { logIn, login } from './login-form.ts';
 import { inShell } from './phone.ts';
 import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment, type } from './shop.ts';
-
-const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
-
-async function logIn(page: Page, name: string, password = 'basket123'): Promise<void> {
-  await login(page).getByLabel('Email').fill(`${name}@greenbasket.example`);
-  await login(page).locator('[name=password]').fill(password);
-  await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
-}
 
 /** A guest whose cart holds something stands before the checkout's door. */
 async function toCheckout(page: Page): Promise<void> {

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { StateService, TransitionService } from '@uirouter/angular';
 import { ChosenArea } from '../app/areas/chosen-area';
-import { Session } from '../app/account/session';
+import { SAVE_LAST, Session } from '../app/account/session';
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
@@ -30,6 +30,7 @@ export function createAccount() {
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: Reload, useValue: { reload } },
+      { provide: SAVE_LAST, useValue: () => undefined },
       { provide: StateService, useValue: state },
       { provide: TransitionService, useValue: transitions },
     ],

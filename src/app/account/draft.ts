@@ -4,15 +4,23 @@ import { inTab } from '../frame/kept';
 import { whenLeaving } from '../frame/when-leaving';
 import { Session } from './session';
 
+/** For how long a guest's holds: the next one may be somebody else. */
+const GUEST_MS = 10 * 60_000;
+
+interface Draft {
+  at: number;
+  form: object;
+}
+
 const keyOf = (form: string, uid?: number) => `${form}:${uid ?? ''}`;
 
-const drafts = () => tryParseJson<Record<string, object | undefined>>(inTab.getItem('drafts'), {});
+const drafts = () => tryParseJson<Record<string, Draft | undefined>>(inTab.getItem('drafts'), {});
 
-const setDraft = (key: string, draft?: object): void =>
-  // A password stays in its field.
+/** No password: that stays in its field. */
+const setDrafts = (changed: Record<string, Draft | undefined>): void =>
   inTab.setItem(
     'drafts',
-    JSON.stringify({ ...drafts(), [key]: draft }, (name, value) => (/password/i.test(name) ? undefined : value)),
+    JSON.stringify({ ...drafts(), ...changed }, (name, value) => (/password/i.test(name) ? undefined : value)),
   );
 
 /** What was typed over what the shop knows of the shopper, which may change before the form is seen again. */
@@ -20,16 +28,24 @@ export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
   Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
 
 /** A guest's form begins anew. */
-export const dropDraft = (form: string): void => setDraft(keyOf(form));
+export const dropDraft = (form: string): void => setDrafts({ [keyOf(form)]: undefined });
 
 /**
  * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
- * up meanwhile, and whose phone then does away with the app. It ends with the tab, a login or a logout.
+ * up meanwhile, and whose phone then does away with the app. It ends with the tab or a logout. Who began it as a guest
+ * takes it along into their login; a login that has expired finds it again.
  */
 export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);
+  const { logouts } = session;
   const uid = session.getUserLoginData()?.uid;
-  const key = keyOf(form, uid);
-  whenLeaving(() => setDraft(key, session.getUserLoginData()?.uid === uid ? get() : undefined));
-  return (drafts()[key] as Partial<T> | undefined) ?? {};
+  whenLeaving(() => {
+    if (session.logouts !== logouts) return;
+    const owner = uid ?? session.getUserLoginData()?.uid;
+    setDrafts({ [keyOf(form)]: undefined, [keyOf(form, owner)]: { at: Date.now(), form: get() } });
+  });
+  const { [keyOf(form)]: guests, [keyOf(form, uid)]: own } = drafts();
+  const recent = guests && Date.now() < guests.at + GUEST_MS ? guests : undefined;
+  const latest = uid && own && !(recent && recent.at > own.at) ? own : recent;
+  return (latest?.form ?? {}) as Partial<T>;
 }

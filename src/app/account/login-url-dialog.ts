@@ -7,6 +7,7 @@ import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { inTab, onDevice } from '../frame/kept';
+import { Reload } from '../frame/reload';
 import { SENT_CODE_KEY, STATE_ON_HOLD_KEY } from './enums';
 import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register';
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
@@ -44,8 +45,15 @@ export const loginDialog = urlDialog<RetailerSettings>({
       clickOutsideToClose: false,
       escapeToClose: canClose,
     });
+    // Who has logged in in another tab is in here, too.
+    const [reloader, session] = [inject(Reload), inject(Session)];
+    const follow = () => {
+      if (session.getUserLoginData()) reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
+    };
+    if (!canClose) addEventListener('storage', follow);
     // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
     return result.finally(() => {
+      removeEventListener('storage', follow);
       onDevice.removeItem(STATE_ON_HOLD_KEY);
       inTab.removeItem(SENT_CODE_KEY);
     });

@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
 import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES } from './enums';
 
 let account: ReturnType<typeof createAccount>;
@@ -135,6 +136,39 @@ it.each([
   vi.advanceTimersByTime(50);
   expect([!cleared.mock.calls.length, !reload.mock.calls.length]).toEqual([goesOn, goesOn]);
   expect(session.getUserLoginData()?.uid).toBe(userId);
+});
+
+it.each([
+  ['the same shopper once more leaves the login of other tabs until there is a new one', 5, ['t5', 't']],
+  ['another shopper ends the one before at once', 6, [undefined, 't']],
+])('a link that logs in %s, and a lost request is sent again', async (_, userId, tokens) => {
+  const { logIn, request, session } = account;
+  await logIn();
+  request
+    .mockRejectedValueOnce({ statusCode: 0 })
+    .mockResolvedValueOnce({ userId, token: 't', isPolicyApproved: true });
+  const kept = () => session.keptLogin?.token;
+  const done = session.signOn({ userId, token: 'link' });
+  const seen = [kept()];
+  // What the old login is refused meanwhile ends nothing.
+  expect(session.isHeld('Bearer t5')).toBe(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  await done;
+  expect([...seen, kept()]).toEqual(tokens);
+});
+
+it.each([
+  ['who had it', 5, 'theirs'],
+  ['another', 6, null],
+])('what outlives an expired login is there for %s', async (_, userId, left) => {
+  const { logIn, request, session } = account;
+  await logIn();
+  localStorage.setItem('newAddress', 'theirs');
+  session.expire();
+  onDevice.clear(onDevice.keysOf('shopper'));
+  request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
+  await session.login('somebody@shop.example', 'secret');
+  expect(localStorage.getItem('newAddress')).toBe(left);
 });
 
 describe('logging out', () => {

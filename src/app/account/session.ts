@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
+import { atLast } from '../frame/api/at-last';
 import { Loading } from '../frame/api/loading';
 import { whatFailed } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
@@ -10,13 +11,21 @@ import { Config } from '../frame/config/config';
 import { pathOf, withParams } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
+import { hook } from '../frame/hook';
 import { tryParseJson } from '../frame/json';
-import { inTab, onDevice } from '../frame/kept';
+import { type Owner, inTab, onDevice } from '../frame/kept';
 import { Notifications } from '../frame/notifications';
+import { quietly } from '../frame/quietly';
 import { Reload } from '../frame/reload';
 import { isForShoppers } from '../frame/routing/page-access';
 import { wait } from '../frame/wait';
-import { JUST_REGISTERED_KEY, LOGIN_WITH_OTP_OPTIONS, LoginWithOtpOption, POLICY_ENFORCEMENT_MODES } from './enums';
+import {
+  JUST_REGISTERED_KEY,
+  LOGIN_WITH_OTP_OPTIONS,
+  LoginWithOtpOption,
+  POLICY_ENFORCEMENT_MODES,
+  SENT_CODE_KEY,
+} from './enums';
 import { EMAIL, hasOtherCard, hasOtherOrganization, toLoginData } from './login-data';
 import { PolicyConsent } from './policy-approval/policy-consent';
 import type { NewLoginData, SessionResponse, UserLoginData } from './types';
@@ -25,15 +34,21 @@ declare module '../frame/events' {
   interface AppEvents {
     /** What is held of the shopper so far is nobody's any more. Comes before `login` and `logout`. */
     'session.ended': void;
-    /** The shopper logs out once the work is done that a listener puts there, or has taken too long. */
-    'session.leaving': Promise<unknown>[];
+    /** The device has forgotten what was only the last shopper's. */
+    'session.forgotten': void;
     login: void;
     logout: void;
   }
 }
 
-/** Nobody waits longer, in milliseconds, to be logged out. */
+/** Saves what the shopper did last, while they are still logged in. Answers nothing where all is saved. */
+export const SAVE_LAST = hook<() => Promise<unknown> | undefined>('the last saving of Session');
+
+/** Nobody waits longer for it, in milliseconds, to be logged out. */
 const PATIENCE = 5000;
+
+/** For so long a link's login is asked for again on a bad line. */
+const SIGN_ON_MS = 15_000;
 
 /** Who has yet to activate or take over the account is helped with that: the password may well be right. */
 function hasHelp(failure: unknown): boolean {
@@ -74,6 +89,7 @@ export class Session {
   private readonly mDesign = inject(MDesign);
   private readonly notifications = inject(Notifications);
   private readonly reloader = inject(Reload);
+  private readonly saveLast = inject(SAVE_LAST);
   private readonly state = inject(StateService);
   /** So many wait with the reload that a new loyalty card brings. */
   private holdingReload = 0;
@@ -81,6 +97,7 @@ export class Session {
   private isReloadDue = false;
   /** The login that a link brings is on its way: whoever needs one waits for it before asking. */
   signingOn?: Promise<void>;
+  private isSigningOn = false;
   /** A single sign-on is under way: its failure isn't shown. */
   isSSOLoginInProgress = false;
   /** Where an activation link is to be sent. */
@@ -93,11 +110,18 @@ export class Session {
   private uid = this.getUserLoginData()?.uid;
 
   constructor() {
+    // Who has left in another tab has left this one, too.
+    if ((inTab.getItem('logouts') ?? '') !== this.logouts) this.endVisit();
     // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
     addEventListener('storage', ({ key, newValue }) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
       if (hasLeft || (key === FORMER_KEY && !newValue)) this.reloader.reload();
     });
+  }
+
+  /** Another one after each logout: what was begun before isn't kept any more. */
+  get logouts(): string {
+    return onDevice.getItem('logouts') ?? '';
   }
 
   /** Nothing for a guest. */
@@ -140,7 +164,9 @@ export class Session {
     const after = data ? toLoginData(data) : {};
     const former = before.uid ?? onDevice.getItem(FORMER_KEY);
     const isOther = isLogin && !!former && String(former) !== String(data!.uid);
-    if (isOther) this.clearAway();
+    const expired = onDevice.getItem(EXPIRED_KEY);
+    if (isOther) this.clearAway('shopper');
+    else if (isLogin && expired && expired !== String(data!.uid)) this.clear('shopper');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
@@ -165,6 +191,12 @@ export class Session {
     onDevice.removeItem(LOGIN_KEY);
     this.uid = this.getUserLoginData()?.uid;
     if (uid) this.events.emit('session.ended');
+  }
+
+  /** The back end has ended the login, and the device is about to be cleared: what is only the shopper's waits for them. */
+  expire(): void {
+    onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
+    for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
   /** Shows its own failures; `tell` does so in place of an alert. */
@@ -197,13 +229,18 @@ export class Session {
 
   /** Logs in who has done so on the retailer's own page, whoever was logged in here before. */
   signOn(login: TokenLogin): Promise<void> {
-    this.forget();
-    // The next failure isn't shown: the shopper asked for nothing.
-    this.isSSOLoginInProgress = true;
-    return (this.signingOn = this.loginWithToken(login).then(
-      () => void (this.isSSOLoginInProgress = false),
-      () => undefined,
-    ));
+    // The same shopper may be paying in another tab, which would end with their login.
+    if (Number(login.userId) !== this.getUserLoginData()?.uid) this.forget();
+    this.isSigningOn = true;
+    const ask = () => {
+      // The next failure isn't shown: the shopper asked for nothing.
+      this.isSSOLoginInProgress = true;
+      return this.loginWithToken(login);
+    };
+    // Whoever needs a login is kept waiting for it.
+    const end = Date.now() + SIGN_ON_MS;
+    const done = atLast(ask, () => Date.now() < end).then(() => void (this.isSSOLoginInProgress = false));
+    return (this.signingOn = done.catch(() => undefined).finally(() => (this.isSigningOn = false)));
   }
 
   async generateOtpCode(
@@ -231,9 +268,9 @@ export class Session {
     await this.leaving.done;
   }
 
-  /** Whether the shopper is logged in with that token, and isn't about to leave. */
+  /** Whether the shopper is logged in with that token, and isn't about to leave or to get another. */
   isHeld(token: string): boolean {
-    return token === this.getAuthorizationToken() && token !== this.leaving?.token;
+    return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.isSigningOn;
   }
 
   getAuthorizationToken(): string | undefined {
@@ -278,10 +315,8 @@ export class Session {
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
     try {
-      const last: Promise<unknown>[] = [];
-      this.events.emit('session.leaving', last);
-      const lower = last.length && this.loading.raise(null);
-      if (lower) await Promise.race([Promise.allSettled(last), wait(PATIENCE)]).finally(lower);
+      const last = this.saveLast();
+      if (last) await Promise.race([quietly(last), wait(PATIENCE)]).finally(this.loading.raise(null));
       answer = await this.api.request({ method: 'DELETE', url });
     } catch (error) {
       if ((error as Partial<RequestError>).statusCode !== 401) return;
@@ -292,24 +327,43 @@ export class Session {
     }
     // Another shopper may have come meanwhile.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
+    // The address would bring the login back, which the back end doesn't know any more.
+    const isLinked = !!this.config.loginAsData.token;
+    this.isReloading ||= isLinked;
     this.setUserLoginData();
     // Who has gone on meanwhile stays there, if that is a screen for guests, too.
     const { current, transition } = this.state;
     const hasGoneOn = (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
-    this.clearAway();
+    onDevice.setItem('logouts', String(Number(this.logouts) + 1));
+    this.endVisit();
+    this.clearAway('shopper', 'guest');
+    if (isLinked) this.reloader.endLinkedLogin();
+  }
+
+  /** Also what was begun as a guest. */
+  private endVisit(): void {
+    inTab.end('shopper', 'guest');
+    inTab.setItem('logouts', this.logouts);
   }
 
   /** Nothing of the last shopper's is left for the next one. */
-  private clearAway(): void {
-    for (const storage of [onDevice, inTab]) storage.endShopper();
+  private clearAway(...owners: Owner[]): void {
+    this.clear(...owners);
     // Without it this would be the first login on the device.
     if (onDevice.getItem(JUST_REGISTERED_KEY)) onDevice.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
 
+  private clear(...owners: Owner[]): void {
+    for (const storage of [onDevice, inTab]) storage.end(...owners);
+    this.events.emit('session.forgotten');
+  }
+
   private accept(answer: SessionResponse, email?: string): SessionResponse {
     if (!answer.token) throw answer;
+    // Nobody looks for the code any more.
+    inTab.removeItem(SENT_CODE_KEY);
     this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
     if (!answer.isPolicyApproved) this.consent.ask(answer.userId, POLICY_ENFORCEMENT_MODES.SHOW);
     return answer;
@@ -337,4 +391,6 @@ export class Session {
 const LOGIN_KEY = 'userLoginData';
 /** Whose things the device still holds, after a login that ended without a logout. */
 const FORMER_KEY = 'formerShopper';
+/** Whose those things are that outlive a login which has expired. */
+const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';

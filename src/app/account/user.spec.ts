@@ -165,6 +165,6 @@ describe("the shopper's record", () => {
     TestBed.inject(Events).on('logout', () => (heard = [session.getUserLoginData(), { ...user.settings }]));
     await session.logout();
     expect(heard).toEqual([undefined, {}]);
-    expect(localStorage.length).toBe(0);
+    expect(Object.keys(localStorage)).toEqual(['logouts']);
   });
 });

@@ -5,6 +5,7 @@ import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
 import type { Area } from '../frame/config/types';
+import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { quietly } from '../frame/quietly';
 import { PRODUCT_TAG_ID } from '../product/enums';
@@ -47,6 +48,8 @@ export class DeliveryMode {
     addEventListener('storage', ({ key, newValue }) => {
       if (key === MODE_KEY && newValue) this.filter();
     });
+    // The next shopper has no filters yet.
+    inject(Events).on('session.forgotten', () => this.filter());
   }
 
   get setting(): ModeSetting {

@@ -7,6 +7,7 @@ import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { inTab } from '../frame/kept';
 import type { Product } from '../product/product';
 import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
@@ -39,6 +40,7 @@ export class CouponCode {
     const { cart, design, sync } = this;
     const { timesEmptied } = sync;
     try {
+      if (isPersonalCode(code) && !(await this.askLogin(code))) return undefined;
       const product = await this.find(code);
       if (timesEmptied !== sync.timesEmptied) return 'refused';
       const { isCouponPriceZero } = this.config.retailer!;
@@ -51,7 +53,21 @@ export class CouponCode {
       const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
       await design.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
       return isUnknown ? undefined : 'refused';
+    } finally {
+      if (!this.session.isReloading) inTab.removeItem('awaitedCoupon');
     }
+  }
+
+  /**
+   * A personal coupon is for who is logged in. Answers whether somebody is. The login of a club member loads the app anew,
+   * which then takes the code up again.
+   */
+  private async askLogin(code: string): Promise<boolean> {
+    if (this.session.getUserLoginData()) return true;
+    await this.urlDialogs.backClose();
+    inTab.setItem('awaitedCoupon', code);
+    await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
+    return !!this.session.getUserLoginData();
   }
 
   /** Fails when there is no such coupon, or none for this shopper. */
@@ -64,12 +80,8 @@ export class CouponCode {
     throw new Error('Invalid coupon code');
   }
 
-  /** Makes a personal coupon the shopper's, who may have to log in first. */
+  /** Makes a personal coupon the shopper's. */
   private async connect(uniqueCode: string): Promise<Product | undefined> {
-    if (!this.session.getUserLoginData()?.uid) {
-      await this.urlDialogs.backClose();
-      await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
-    }
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
     // Refused is what isn't known so; whoever asked says that there is no such coupon.

@@ -101,10 +101,6 @@ export class CartReactions {
     events.on('login', () => void this.cart.save());
     // With the prices of the club that the shopper has joined.
     events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.save()));
-    // What was put in last is there again after the next login, as is what a guest has just brought along.
-    events.on('session.leaving', last => {
-      if (!this.cart.isInStep) last.push(this.cart.init());
-    });
     events.on('logout', () => {
       void this.cart.clear(true);
       dropUnsent();

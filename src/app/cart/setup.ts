@@ -1,6 +1,6 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
 import { StateService, TransitionService } from '@uirouter/angular';
-import { Session } from '../account/session';
+import { SAVE_LAST, Session } from '../account/session';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
@@ -9,6 +9,7 @@ import { isOutage } from '../frame/api/outage';
 import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
 import { quietly } from '../frame/quietly';
+import { inTab } from '../frame/kept';
 import { Orders } from '../orders/orders';
 import type { Order } from '../orders/types';
 import { Cart } from './cart';
@@ -17,14 +18,21 @@ import { CartReactions } from './reactions';
 import { HeavyLimits } from './heavy-limits';
 import { Fees } from './fees';
 import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ordered-cart';
+import { cartSettledWithin } from './sync/settled';
 import type { CartLocals } from './types';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   fill(FIND_ORDER, findOrder),
+  // What was put in last is there again after the next login, as is what a guest has just brought along.
+  fill(SAVE_LAST, () => {
+    const cart = inject(Cart);
+    return cart.isInStep ? undefined : cart.init();
+  }),
   provideAppInitializer(() => void inject(CartReactions)),
   provideAppInitializer(() => void inject(HeavyLimits).load()),
+  provideAppInitializer(() => void addAwaitedCoupon()),
   provideAppInitializer(() => {
     const fees = inject(Fees);
     inject(TransitionService).onSuccess({}, () => void fees.putRight());
@@ -34,6 +42,16 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
   }),
 ];
+
+/** Its shopper had to log in for it, and with that the app has started anew. */
+async function addAwaitedCoupon(): Promise<void> {
+  const code = inTab.getItem('awaitedCoupon');
+  const [cart, events, session] = [inject(Cart), inject(Events), inject(Session)];
+  if (!code) return;
+  if (!session.getUserLoginData()) await events.next('login');
+  await cartSettledWithin(cart, events);
+  await quietly(cart.addCoupon(code));
+}
 
 async function getLocals(): Promise<CartLocals> {
   const [config, state, orders, user] = [inject(Config), inject(StateService), inject(Orders), inject(User)];

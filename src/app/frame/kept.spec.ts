@@ -7,7 +7,7 @@ it('takes away what is the last shopper’s, and leaves what is anybody’s even
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
-  for (const storage of [onDevice, inTab]) storage.endShopper();
+  for (const storage of [onDevice, inTab]) storage.end('shopper', 'guest');
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
@@ -29,7 +29,7 @@ it('on a site of several retailers each has its cart, until the shopper leaves',
   onDevice.setItem('serverCartId', '8');
   at(1);
   expect(onDevice.getItem('serverCartId')).toBe('7');
-  onDevice.endShopper();
+  onDevice.end('shopper');
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });

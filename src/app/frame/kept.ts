@@ -3,19 +3,24 @@ const DAY = 24 * 60;
 /** Whose a thing is, and for how many minutes it holds, if not until then. */
 type Rule = [owner: Owner, minutes?: number];
 
-type Owner =
+export type Owner =
   /** Nothing takes it away but who put it there: money that is on its way, and the language to read in. */
   | 'anybody'
   /** The next shopper finds it, too, until the device is cleared. */
   | 'device'
-  /** Goes with the shopper: at a logout, and at another one's login. */
-  | 'shopper';
+  /** Goes with the shopper: at a logout, and at another one's login. One that only expires leaves it to them. */
+  | 'shopper'
+  /** What somebody has begun who may be about to log in: it goes with the next logout. */
+  | 'guest';
 
 /** All that the app keeps on a device. What isn't in this list doesn't compile. */
 const ON_DEVICE = {
   unansweredOrder: ['anybody'],
   zentaroExternalCheckoutData: ['anybody'],
+  zentaroExternalCheckoutUser: ['anybody'],
   zentaroLanguageId: ['anybody'],
+  // How often somebody has left.
+  logouts: ['anybody'],
 
   approvedCookies: ['device'],
   installAppShown: ['device'],
@@ -24,13 +29,12 @@ const ON_DEVICE = {
   migration: ['device'],
   mobileNavbarSettings: ['device'],
   preventDialogsOnLoad: ['device'],
+  ShippingTermConfirmTime: ['device'],
   zentaroDeepLinkReload: ['device'],
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
 
   // Where it shops.
-  area: ['device'],
-  areaId: ['device'],
   zentaroArea: ['device'],
   zentaroAreaLeftForExpress: ['device'],
   zentaroAreaSupportedExpressDelivery: ['device'],
@@ -38,15 +42,10 @@ const ON_DEVICE = {
   zentaroBranchId: ['device'],
   zentaroIsAreaChosen: ['device'],
   zentaroModeToggle: ['device'],
-  zentaroTypedAddressText: ['device'],
-  zentaroTypedAreaAddressComponents: ['device'],
-  zentaroTypedAreaText: ['device'],
   zentaroZipCode: ['device'],
-  'zentaro-permanentFilters': ['device'],
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
-  hadOpenOrder: ['device'],
   linesOverLimit: ['device'],
   myCart: ['device'],
   serverCartId: ['device'],
@@ -54,17 +53,25 @@ const ON_DEVICE = {
   zentaroAddEditOrderLines: ['device'],
   zentaroOrderEdit: ['device'],
 
-  inviteId: ['device'],
-  promotionId: ['device'],
-  ShippingTermConfirmTime: ['device'],
-  stateOnHold: ['device'],
+  inviteId: ['guest', 7 * DAY],
+  promotionId: ['guest', 7 * DAY],
+  // The login to which a press leads opens at once, or not at all.
+  stateOnHold: ['guest', 1],
 
   ageRestriction: ['shopper'],
+  area: ['shopper'],
+  areaId: ['shopper'],
   deliveryArea: ['shopper'],
+  expiredShopper: ['shopper'],
   formerShopper: ['shopper'],
+  hadOpenOrder: ['shopper'],
   latestCheckoutData: ['shopper'],
   newAddress: ['shopper', DAY],
   userLoginData: ['shopper'],
+  zentaroTypedAddressText: ['shopper'],
+  zentaroTypedAreaAddressComponents: ['shopper'],
+  zentaroTypedAreaText: ['shopper'],
+  'zentaro-permanentFilters': ['shopper'],
 
   // Nobody writes them any more. Analytics still looks.
   branchId: ['device'],
@@ -73,18 +80,24 @@ const ON_DEVICE = {
 
 /** All that a tab keeps over a reload. */
 const IN_TAB = {
-  checkoutBegun: ['device'],
-  drafts: ['shopper'],
   endedLogin: ['device'],
-  endedMembershipOf: ['device'],
   lastPlace: ['device'],
-  sentCode: ['device'],
-  unansweredConsent: ['device'],
-  unreachedAddress: ['device'],
-  untoldOrder: ['device'],
+  logouts: ['device'],
   userLoginAsReloadedFor: ['device'],
-  zentaroScannedCart: ['device'],
   zentaroSwitchedRetailer: ['device'],
+
+  endedMembershipOf: ['shopper'],
+  unansweredConsent: ['shopper'],
+  untoldOrder: ['shopper'],
+  zentaroScannedCart: ['shopper'],
+
+  awaitedCoupon: ['guest', 10],
+  checkoutBegun: ['guest'],
+  // Each says whose it is. Those of guests end after ten minutes.
+  drafts: ['guest'],
+  invitedUser: ['guest'],
+  sentCode: ['guest'],
+  unreachedAddress: ['guest'],
 } satisfies Record<string, Rule>;
 
 /** On a site of several retailers each has its own, also while tabs of two are open. */
@@ -93,6 +106,7 @@ export const OF_RETAILER = [
   'serverCartId',
   'unsentCartLines',
   'zentaroExternalCheckoutData',
+  'zentaroExternalCheckoutUser',
 ] as const satisfies DeviceKey[];
 
 /** How the storage calls it. */
@@ -132,9 +146,9 @@ export class Kept<Key extends string> {
     this.storage.removeItem(untilKey(key));
   }
 
-  /** All that the last shopper leaves. */
-  endShopper(): void {
-    for (const key in this.rules) if (this.rules[key][0] === 'shopper') this.removeItem(key);
+  /** All that these leave. */
+  end(...owners: Owner[]): void {
+    for (const key of this.keysOf(...owners)) this.removeItem(key);
     // At other retailers nobody would see to it.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
@@ -151,6 +165,10 @@ export class Kept<Key extends string> {
     const staying = Object.entries({ ...this.storage } as Record<string, string>).filter(([name]) => isStaying(name));
     this.storage.clear();
     for (const [name, value] of staying) this.storage.setItem(name, value);
+  }
+
+  keysOf(...owners: Owner[]): Key[] {
+    return (Object.keys(this.rules) as Key[]).filter(key => owners.includes(this.rules[key][0]));
   }
 
   private get storage(): Storage {

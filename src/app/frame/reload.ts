@@ -16,9 +16,6 @@ export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
 /** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
 
-/** Stay for who logs in again: what was given for the next order, which knows whose it is, and the filter of the whole shop. */
-const ENDED_LOGIN_LEAVES: readonly DeviceKey[] = ['newAddress', 'zentaro-permanentFilters'];
-
 /** Starts the app afresh, with or without what the device keeps. */
 @Injectable({ providedIn: 'root' })
 export class Reload {
@@ -50,6 +47,11 @@ export class Reload {
     location.reload();
   }
 
+  /** Where the shopper wants to go, or is, without these parameters. */
+  startWithout(params: readonly string[]): void {
+    this.startAt(withParams(this.destination.address, Object.fromEntries(params.map(name => [name, null]))));
+  }
+
   /** What the device keeps stays, and whoever is logged in on it; who a link has logged in isn't any more. */
   endLinkedLogin(): void {
     this.startAt(withoutLogin(this.destination.address));
@@ -60,9 +62,12 @@ export class Reload {
     onDevice.clear(others);
   }
 
-  /** Forgets the shopper and starts at the home screen, unless the result of a payment is showing. */
+  /**
+   * Empties it but for what is only the shopper's, who may log in again, and starts at the home screen, unless the result
+   * of a payment is showing.
+   */
   clearAllStorage(): void {
-    this.clearLocalStorage(ENDED_LOGIN_LEAVES);
+    this.clearLocalStorage(onDevice.keysOf('shopper'));
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';

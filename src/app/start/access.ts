@@ -9,6 +9,7 @@ import { Cart } from '../cart/cart';
 import { cartSettledWithin } from '../cart/sync/settled';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
+import { pathOf } from '../frame/config/start-address';
 import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -56,7 +57,10 @@ export class Access {
       const { current, params } = this.router.globals;
       // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
       if (this.session.isReloading || !isForShoppers(current)) return;
-      const opening: Opening = [current.name!, { ...params }];
+      const shown: Opening = [current.name!, { ...params }];
+      // Whoever logs in next may be somebody else, and that order or list isn't theirs.
+      const isOfShopper = /\d/.test(pathOf(this.destination.addressOf(shown)));
+      const opening: Opening = isOfShopper ? [STATE_NAMES.HOME] : shown;
       void this.destination.after(opening, async () => {
         await this.settled();
         return this.askLogin(opening);

@@ -60,10 +60,13 @@ export class SiteStatus {
       location.replace(webAddress(page, this.config.retailer?.domain));
     }
     const isForShoppers = status === REGISTERED_ONLY || status === ORGANIZATION_ONLY;
-    // A link may be logging the shopper in.
-    if (isForShoppers) await this.session.signingOn;
-    if (isForShoppers && !this.session.getUserLoginData()) {
+    if (isForShoppers) {
+      // Also for who comes after a logout.
       this.closeToGuests();
+      // A link may be logging the shopper in.
+      await this.session.signingOn;
+    }
+    if (isForShoppers && !this.session.getUserLoginData()) {
       if (TERMS.some(screen => this.destination.isFor(screen))) return true;
       if (this.mayAskLogin()) {
         // This one doesn't wait by itself.

@@ -16,7 +16,11 @@ function setUp() {
     confirm: vi.fn(async (_question: { content: string[] }) => true),
   };
   const resendActivationLink = vi.fn(async (_email: string) => undefined);
-  const session = { getUserLoginData: (): object | undefined => undefined, setUserLoginData: vi.fn() };
+  const session = {
+    expire: vi.fn(),
+    getUserLoginData: (): object | undefined => undefined,
+    setUserLoginData: vi.fn(),
+  };
   const reload = { clearAllStorage: vi.fn() };
   const settings = { userEmailVerificationExpirationMinutes: '30' };
   TestBed.resetTestingModule().configureTestingModule({

@@ -44,8 +44,9 @@ export class Failures {
     // Who is logged in on the device still is.
     if (!isOnlyLinked || !keptLogin) inTab.setItem(ENDED_KEY, '1');
     const reload = this.injector.get(Reload);
-    if (isOnlyLinked) reload.endLinkedLogin();
-    else reload.clearAllStorage();
+    if (isOnlyLinked) return reload.endLinkedLogin();
+    this.session.expire();
+    reload.clearAllStorage();
   }
 
   private async tellOfEnd(): Promise<void> {

@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test';
+import { logIn, login } from './login-form.ts';
+import { chooseArea, expect, follow, test, toCart, type } from './shop.ts';
+
+const holder = (page: Page) => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
+
+async function enter(page: Page, name: string, uid: number): Promise<void> {
+  await follow(page, '/?loginOrRegister=1');
+  await logIn(page, name);
+  await expect.poll(() => holder(page).catch(() => undefined)).toBe(uid);
+  await expect(login(page)).toHaveCount(0);
+}
+
+async function leave(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Side menu' }).tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+}
+
+test('a message that a guest has begun goes along into the login, and to nobody after that', async ({ page }) => {
+  await page.goto('/retailer/contact-us');
+  const [name, message] = ['Full name', 'How can we help you?'].map(label => page.getByLabel(label));
+  await type(name, 'Anna');
+  await type(message, 'The rice was late');
+  await enter(page, 'dana', 501);
+  await follow(page, '/retailer/contact-us');
+  await expect(message).toHaveValue('The rice was late');
+  await expect(name).toHaveValue('Anna');
+  await follow(page, '/');
+  await leave(page);
+  await follow(page, '/retailer/contact-us');
+  await expect(message).toHaveValue('');
+  await expect(name).toHaveValue('');
+});
+
+test('who logs out at an order and hands the phone on leads nobody to it', async ({ page, demo }) => {
+  const order = demo.state.orders.find(({ userId }) => userId === 501)!;
+  await page.goto('/');
+  await enter(page, 'dana', 501);
+  await follow(page, `/orders-history/${order.id}`);
+  await expect(page).toHaveURL(/orders-history/);
+  await leave(page);
+  await logIn(page, 'yael');
+  await expect.poll(() => holder(page).catch(() => undefined)).toBe(503);
+  await expect(login(page)).toHaveCount(0);
+  await expect(page).toHaveURL(`${demo.url}/`);
+  await expect(page.getByText('Page not found')).toHaveCount(0);
+});
+
+test.describe('a shop for registered customers', () => {
+  test.use({ retailer: { status: 1 } });
+
+  test('is closed again after a logout, and opens in every tab with a login', async ({ context, page, inApp }) => {
+    test.skip(inApp, 'The app has one window');
+    await page.goto('/');
+    const other = await context.newPage();
+    await chooseArea(other, 101);
+    await other.goto('/specials');
+    await login(other).waitFor();
+    await logIn(page, 'yael');
+    await expect(login(other)).toHaveCount(0);
+    await expect(other).toHaveURL(/\/specials$/);
+    await expect(login(page)).toHaveCount(0);
+    await leave(page);
+    await expect(login(page)).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(login(page)).toBeVisible();
+  });
+});
+
+test('a personal coupon is in the cart after the login that it asks for', async ({ page, demo }) => {
+  const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
+  coupon.localBarcode = 'GIFT-12345678';
+  await toCart(page);
+  await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
+  await page.keyboard.press('Enter');
+  // Who backs out is asked once.
+  await login(page).getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(login(page)).toHaveCount(0);
+  await page.waitForTimeout(1000);
+  await expect(login(page)).toHaveCount(0);
+  await page.getByPlaceholder(/coupon/i).press('Enter');
+  await logIn(page, 'dana');
+  const held = () => [...demo.state.carts.values()].flatMap(({ lines }) => [...lines.values()]);
+  await expect.poll(() => held().some(({ retailerProductId }) => retailerProductId === coupon.id)).toBe(true);
+});
