@@ -101,10 +101,10 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly genders = GENDER_OPTIONS;
   /** What the shop fills in. */
   private known = NOBODY;
-  private readonly draft = keepDraft('extendedClub', () =>
-    this.isMember ? {} : typedOver(this.known, this.registerData),
-  );
-  protected registerData: Registration = { ...NOBODY, ...this.draft };
+  protected registerData: Registration = {
+    ...NOBODY,
+    ...keepDraft('extendedClub', () => (this.isMember ? {} : typedOver(this.known, this.registerData))),
+  };
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.session.getUserLoginData();
   /** An account for the shop comes with the membership. */
@@ -141,7 +141,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       void this.open();
     };
     this.events.on('login', follow, this.destroyRef);
-    void this.open().then(() => Object.assign(this.registerData, this.draft));
+    void this.open();
   }
 
   private async open(): Promise<void> {
@@ -283,7 +283,9 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       birthDate: dayOf(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
     };
+    // What was typed stays, also by who has logged in since.
+    const typed = typedOver(this.known, this.registerData);
     this.known = { ...NOBODY, ...known };
-    Object.assign(this.registerData, known);
+    Object.assign(this.registerData, known, typed, { email });
   }
 }

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
-import { keepDraft } from '../../account/draft';
+import { keepDraft, typedOver } from '../../account/draft';
 import { given } from '../../account/field-checks';
 import { fullName } from '../../account/full-name';
 import { mobilePhone } from '../../account/mobile-phone';
@@ -37,6 +37,7 @@ declare module '../../frame/events' {
 }
 
 const CAPTCHA_AFTER = 1000;
+const NOTHING: Record<string, string> = { fullName: '', email: '', phone: '', message: '' };
 
 /** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
 @Component({
@@ -61,10 +62,12 @@ export class ContactUsCtrl {
 
   protected readonly ENUM = CONTACT_US_ENUM;
   protected isSent = false;
-  protected readonly details: Record<string, string> = {
-    ...{ fullName: '', email: '', phone: '', message: '' },
-    ...keepDraft('contact', () => (this.isSent ? {} : this.details)),
-  };
+  /** What the shop fills in. */
+  private known = NOTHING;
+  protected readonly details: Record<string, string> = Object.assign(
+    { ...NOTHING },
+    keepDraft('contact', () => (this.isSent ? {} : typedOver(this.known, this.details))),
+  );
   protected inProgress = false;
   protected showCaptcha = false;
   protected readonly isNamed = given('Please enter a name');
@@ -156,6 +159,7 @@ export class ContactUsCtrl {
     const user = await this.user.getUserSettings();
     const { email = '', phones } = user;
     const known = { fullName: fullName(user), email, phone: mobilePhone(phones) };
+    this.known = { ...NOTHING, ...known };
     // What the shopper has typed meanwhile stays, and so does the field in which they are about to.
     const { name: own } = document.activeElement as HTMLInputElement;
     for (const [name, value] of Object.entries(known)) if (name !== own) this.details[name] ||= value;
