@@ -1,8 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/angular';
+import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { PENDING_PAYMENT } from '../../frame/reload';
@@ -13,6 +15,8 @@ import type { OrderRequest } from '../submission/types';
 
 const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
 const LOOK_EVERY = 300_000;
+/** Who has begun the payment. */
+const PAYER = 'zentaroExternalCheckoutUser';
 
 /** What the back end knows of a payment that goes on outside the app. */
 export interface ExternalCheckoutData {
@@ -33,6 +37,7 @@ export class ExternalCheckout {
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
   private readonly globals = inject(UIRouterGlobals);
+  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   private stop?: () => void;
   private isChecking = false;
@@ -42,13 +47,28 @@ export class ExternalCheckout {
   }
 
   setStorage(key: string | null): void {
+    const { uid } = this.session.getUserLoginData() ?? {};
     if (key) onDevice.setItem(PENDING_PAYMENT, key);
     else onDevice.removeItem(PENDING_PAYMENT);
+    if (key && uid) onDevice.setItem(PAYER, String(uid));
+    else onDevice.removeItem(PAYER);
+  }
+
+  /** Another shopper's waits for their next login. */
+  private get isOwn(): boolean {
+    const payer = onDevice.getItem(PAYER);
+    return !payer || payer === String(this.session.getUserLoginData()?.uid);
+  }
+
+  constructor() {
+    const events = inject(Events);
+    events.on('login', () => this.init());
+    events.on('logout', () => this.stopWatchingCheckoutData());
   }
 
   /** Goes on with a payment of an earlier visit. */
   init(): void {
-    if (!this.getStorage()) return;
+    if (!this.getStorage() || !this.isOwn) return;
     this.watchCheckoutData();
     void this.check();
   }
@@ -78,7 +98,7 @@ export class ExternalCheckout {
   /** The order is placed, or about to be paid anew. */
   abandon(): void {
     const key = this.getStorage();
-    if (key) this.deleteCheckoutData(key);
+    if (key && this.isOwn) this.deleteCheckoutData(key);
   }
 
   watchCheckoutData(): void {
@@ -141,6 +161,7 @@ export class ExternalCheckout {
 
   private async look(): Promise<void> {
     const key = this.getStorage();
+    if (!this.isOwn) return;
     if (!key) {
       this.stopWatchingCheckoutData();
       return this.leaveCheckout();
