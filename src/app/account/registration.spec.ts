@@ -30,7 +30,7 @@ it.each([
     ],
   });
   const registration = TestBed.inject(Registration);
-  registration.externalUserCode = 'invitation';
+  registration.invite('invitation', 'dana@shop.example');
   Object.assign(localStorage, { inviteId: '70', promotionId: '7' });
   const user = { email: 'dana@shop.example', password: 'secret1' };
   const welcome = async () => {
@@ -40,7 +40,7 @@ it.each([
   expect(await registration.register(user, welcome)).toBe(false);
   expect(reload).toHaveBeenCalledOnce();
   // It isn't for who registers next on this device.
-  expect(registration.externalUserCode).toBe(isDone ? undefined : 'invitation');
+  expect(!!sessionStorage.getItem('invitedUser')).toBe(!isDone);
   expect(localStorage.getItem('inviteId')).toBe(isDone ? null : '70');
   const outcomes = push.mock.calls.map(([event]) => event as string);
   expect(outcomes).toEqual(expected);

@@ -5,7 +5,8 @@ import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
 import { Events } from '../frame/events';
-import { onDevice } from '../frame/kept';
+import { tryParseJson } from '../frame/json';
+import { inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { QvCaptcha } from './captcha/qv-captcha';
 import { JUST_REGISTERED_KEY } from './enums';
@@ -54,8 +55,10 @@ export class Registration {
   private readonly firstLogin = inject(FirstLogin);
   private readonly session = inject(Session);
 
-  /** Proves that the shopper who registers was invited. */
-  externalUserCode?: string;
+  /** The shopper who registers with that address has proved to be invited, until the tab is closed. */
+  invite(externalUserCode: string, email: string): void {
+    inTab.setItem('invitedUser', JSON.stringify({ externalUserCode, email }));
+  }
 
   /**
    * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
@@ -85,7 +88,7 @@ export class Registration {
     const data = {
       ...user,
       invitePromotion: invitePromotion(),
-      externalUserCode: this.externalUserCode || undefined,
+      externalUserCode: externalUserCodeOf(email),
       cartId: this.cart.serverCartId,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
@@ -93,7 +96,7 @@ export class Registration {
       this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
     const answer = await this.firstLogin.after(create, user);
     // Either invitation was for this shopper, not for who registers next.
-    this.externalUserCode = undefined;
+    inTab.removeItem('invitedUser');
     for (const key of INVITATION_KEYS) onDevice.removeItem(key);
     this.dataLayer.click('Register successful');
     const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
@@ -115,6 +118,12 @@ export class Registration {
 }
 
 const INVITATION_KEYS = ['inviteId', 'promotionId'] as const;
+
+/** Somebody else may register on the same device. */
+function externalUserCodeOf(email: string): string | undefined {
+  const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
+  return invited.email?.toLowerCase() === email.toLowerCase() ? invited.externalUserCode : undefined;
+}
 
 /** What brought the shopper, where that was another's invitation. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {

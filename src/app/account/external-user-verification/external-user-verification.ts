@@ -32,7 +32,7 @@ export class ExternalUserVerificationCtrl {
   protected readonly submit = task(async (code: string, email: string, form: FormToSend) => {
     const phoneError = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
     if (phoneError) return form.refuse('phoneNumber', phoneError);
-    this.registration.externalUserCode = code;
+    this.registration.invite(code, email);
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };
     setTimeout(() => quietly(this.urlDialogs.setDialogParams(registration)));
