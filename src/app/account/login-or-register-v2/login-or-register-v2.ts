@@ -62,7 +62,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   readonly retailerData = input.required<RetailerSettings>();
   readonly canClose = input(true);
 
-  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
+  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.typed) };
   protected readonly views = new UnifiedViews();
   protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
   protected unifiedAuthSettings: UnifiedAuth = {};
@@ -91,6 +91,12 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
     if (this.session.getUserLoginData()) void this.resume();
     else this.views.showSentBefore();
+  }
+
+  /** What the club has told of the shopper is told again once the phone is proved again. */
+  private get typed(): NewUser {
+    const told = this.completion?.locked.map(model => [model, undefined]) ?? [];
+    return { ...this.user, ...Object.fromEntries(told) };
   }
 
   private readTexts(): void {
@@ -125,6 +131,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   protected async logOut(): Promise<void> {
     if (this.session.getUserLoginData()) await this.session.logout();
+    // Nor is what a guest has typed kept.
+    this.user = { email: '', password: '' };
     await this.urlDialogs.backClose();
   }
 

@@ -59,6 +59,7 @@ export class UnifiedCode extends CodeLogin {
   protected selectedUniqueEmail?: string;
   /** Proves the phone number from then on, in place of a code. */
   private verifiedPhoneCredential?: string;
+  private provenPhone?: string;
 
   protected readonly isPhone = all(filled('phone number'), isPhoneForCode);
   protected readonly isCredential = (value: string) =>
@@ -105,6 +106,8 @@ export class UnifiedCode extends CodeLogin {
 
   /** Whatever way the shopper came, the form of the text says where the code goes. */
   protected override async request(credential: string): Promise<void> {
+    // That says nothing of another number.
+    if (credential !== this.provenPhone) this.verifiedPhoneCredential = this.selectedUniqueEmail = undefined;
     const type = this.session.getTypeOfOTPFromCredentials(credential);
     this.views().otpOptionSelected = type;
     try {
@@ -150,6 +153,7 @@ export class UnifiedCode extends CodeLogin {
       if (!isSingleEmailSelection) return void this.showFailure();
       this.duplicatedEmails = Array.isArray(errObj) ? errObj : [];
       this.verifiedPhoneCredential = verifiedPhoneCredential;
+      this.provenPhone = this.views().otpPhoneOrEmail;
       this.views().show(CHOOSE_UNIQUE_EMAIL);
     } else {
       this.code = '';
