@@ -65,6 +65,10 @@ test.describe('the link of an activation mail', () => {
       await expect(dialog(page, new RegExp(title))).toBeVisible();
       await press(page, button);
       await expect(page).toHaveURL(/\?loginOrRegister=1$/);
+      // "Back" doesn't use the link again.
+      await page.goBack();
+      await expect(page).toHaveURL(/\/$/);
+      await expect(page.getByRole('dialog')).toHaveCount(0);
     });
   }
 

@@ -11,6 +11,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
     dataQueryParams: ['code'],
+    // The link can be used once.
+    isAskedOnce: true,
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);

@@ -35,7 +35,7 @@ export interface UrlDialog<T> {
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
   /** Opens it at once with `showLinked()`, and answers that promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
-  /** A question on the way to another screen: "back" from there doesn't ask it again. */
+  /** What is asked or told on the way to another screen: "back" doesn't lead to it again. */
   isAskedOnce?: boolean;
   /** Links lead to it: where the app opens with it, it is drawn before the screen that it covers. */
   comesFirst?: boolean;
@@ -149,7 +149,8 @@ export class QvDialogUrlManager {
     const rest = this.withoutDialogs();
     if (!Object.keys(rest).length) return;
     const { position, dialogPosition } = this.address.entry;
-    if (!dialogPosition) return void (await this.router.stateService.go('.', rest));
+    const location = this.open?.dialog.isAskedOnce ? 'replace' : true;
+    if (!dialogPosition) return void (await this.router.stateService.go('.', rest, { location }));
     this.address.historyGo(dialogPosition - position - 1);
     await Promise.race([this.destination.arrival(), wait(500)]);
   }
