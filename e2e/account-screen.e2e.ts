@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import { inShell } from './phone.ts';
 import { expect, hold, logIn, takePin, test, type } from './shop.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -147,6 +148,22 @@ test.describe('where the retailer has an address form of its own', () => {
     await press(page, 'Save');
     await expect(notice).toContainText('have been changed');
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
+  });
+
+  test('what else was typed is there again after the phone app’s map', async ({ page }) => {
+    await inShell(page);
+    await page.goto('/user-edit');
+    await press(page, 'Personal details');
+    await page.getByLabel('First Name').fill('Danit');
+    await press(page, 'Address');
+    await page.getByLabel('Floor').fill('7');
+    await page.getByRole('combobox', { name: 'Address' }).fill('Nowhere');
+    await page.getByRole('button', { name: /Choose your location on the map/ }).click();
+    await takePin(page);
+    await expect(page.locator('.pinned')).toBeVisible();
+    await expect(page.getByLabel('Floor')).toHaveValue('7');
+    await press(page, 'Personal details');
+    await expect(page.getByLabel('First Name')).toHaveValue('Danit');
   });
 });
 

@@ -13,6 +13,7 @@ test('another site’s link fills the cart, with as much as can be bought', asyn
   await dialog.getByRole('button', { name: 'Finish & go to cart' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await page.goBack();
+  await expect(dialog).toContainText('Added to cart');
   await dialog.getByRole('button', { name: 'Add 4 items to cart' }).dblclick();
   await expect(page).toHaveURL(/\/cart$/);
   const all = ['Bananas 8 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];

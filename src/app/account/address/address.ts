@@ -17,6 +17,8 @@ import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChangeSettings } from '../change-settings';
 import type { Address } from '../types';
+import { typedOver } from '../draft';
+import { keepOverMap } from '../over-map';
 import { User } from '../user';
 
 /**
@@ -50,8 +52,16 @@ export class AccountAddress implements OnInit {
   /** The shopper saves the app's form. */
   readonly save = output();
 
+  /** What else was typed before the shopper went to the phone app's map. */
+  private readonly typed = keepOverMap('address', () =>
+    typedOver(this.user.settings.addresses?.[0] ?? {}, this.form.address),
+  );
+
   ngOnInit(): void {
-    void this.load().then(() => this.takePin());
+    void this.load().then(() => {
+      Object.assign(this.form.address, this.typed);
+      return this.takePin();
+    });
   }
 
   /** Begins anew with the shopper's record; also to be called when the personal details were saved. */

@@ -8,7 +8,9 @@ import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/ch
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { birthDateOf, dayOf } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
+import { typedOver } from '../../draft';
 import { all, isNewPassword } from '../../field-checks';
+import { keepOverMap } from '../../over-map';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { isPhone } from '../../phone-parts';
@@ -64,6 +66,7 @@ export class PersonalDetails implements OnInit {
   };
   protected phones!: ProfilePhones;
   protected isSeniorCitizen = false;
+  private known!: typeof this.userSettings;
   /** What the form began with. */
   private before!: Profile;
   private storedBirthDate: string | null = null;
@@ -75,7 +78,19 @@ export class PersonalDetails implements OnInit {
   protected readonly isPhone = (value: string) => rightOrEmpty(value);
   protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 
+  /** What was typed before the shopper went to the phone app's map. */
+  private readonly typed = keepOverMap('details', () => ({
+    settings: typedOver(this.known, this.userSettings),
+    phones: this.phones.entries,
+  }));
+
   ngOnInit(): void {
+    this.begin();
+    Object.assign(this.userSettings, this.typed.settings);
+    Object.assign(this.phones.entries, this.typed.phones);
+  }
+
+  private begin(): void {
     const { firstName = '', lastName = '', dateOfBirth, gender, allowSendPromotions, phones } = this.user.settings;
     this.userSettings = {
       firstName,
@@ -86,6 +101,7 @@ export class PersonalDetails implements OnInit {
       password: '',
       confirmPassword: '',
     };
+    this.known = { ...this.userSettings };
     this.storedBirthDate = dateOfBirth ?? null;
     this.isSeniorCitizen = !!this.user.settings.isSeniorCitizen;
     this.phones = new ProfilePhones(phones, this.config.retailer?.customPhoneValidation);
@@ -151,7 +167,7 @@ export class PersonalDetails implements OnInit {
   /** They are saved, and the record has been read again. */
   settle(): void {
     this.phoneValidationSubmitted = false;
-    this.ngOnInit();
+    this.begin();
     // The fields take these over first.
     setTimeout(() => {
       this.form().control.markAsPristine();
