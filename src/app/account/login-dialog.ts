@@ -35,13 +35,18 @@ export class LoginDialog {
   /** While the retailer's own login page is open; and after a login, until the shopper is where it leads. */
   leadingOn?: Promise<void>;
 
+  /** The address names the dialog, also before that shows. */
+  get isAsked(): boolean {
+    return queryOf(this.location.path()).has('loginOrRegister');
+  }
+
   /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
   async goToLoginDialog(options: LoginOptions = {}): Promise<unknown> {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
     // It is for the dialog that a page loads anew with, not for a page that was left.
-    if (!queryOf(this.location.path()).has('loginOrRegister')) dropDraft('registering');
+    if (!this.isAsked) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,
       loginDialogTitle: title,

@@ -153,6 +153,8 @@ export class CartCheckout {
   /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
   async resume(): Promise<void> {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
+    // A phone may load the page anew while a guest looks for the code in their mail.
+    if (!this.session.getUserLoginData() && this.loginDialog.isAsked) return void this.isKnown();
     if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await cartSettled(this.cart, this.events);
