@@ -114,3 +114,11 @@ describe('a cart that has grown since the time was chosen', () => {
     expect(isRight).toBe(!told);
   });
 });
+
+it('a time has to be checked again once the cart holds something else', async () => {
+  await check(regular);
+  const timeCheck = TestBed.inject(TimeCheck);
+  expect(timeCheck.isOutdated).toBe(false);
+  Object.assign(TestBed.inject(Cart).lines, { 10: { id: 10, type: 1, quantity: 1 } });
+  expect(timeCheck.isOutdated).toBe(true);
+});

@@ -1,0 +1,41 @@
+import { TestBed } from '@angular/core/testing';
+import { Session } from '../../account/session';
+import { User } from '../../account/user';
+import { ChosenArea } from '../../areas/chosen-area';
+import { ShopperArea } from '../../areas/shopper-area';
+import { Api } from '../../frame/api/api';
+import { ShopperRecord } from './shopper-record';
+import type { OrderRequest } from './types';
+
+const typed = { customPhoneNumber: '1234567', areaCode: '050', countryCode: '972', phoneId: 4 };
+
+it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: number[]]>([
+  [
+    'to another town',
+    { phoneNumber: '050', address: { id: 7, city: 'Haifa', isNewAddressVersion: true }, areaId: 102 },
+    { phones: { 3: { phoneNumber: '050', typeVal: 3 } }, address: { id: 7, city: 'Haifa' } },
+    [102],
+  ],
+  ['that is fetched in the same area', { areaId: 101 }, { address: undefined }, []],
+  [
+    'with a phone by the retailer’s rules',
+    { customPhoneValidation: true, phoneNumber: '972', phoneNumberObject: typed },
+    { phones: { 3: { ...typed, phoneNumber: '0501234567', typeVal: 3 } } },
+    [],
+  ],
+])('learns what the next order begins with from one %s', async (_, order, learnt, moves) => {
+  const request = vi.fn(async (_request: { data: object }) => ({}));
+  const setUserArea = vi.fn(async (_area: { id: number }) => ({}));
+  const areas = [101, 102].map(id => ({ id, name: `Area ${id}` }));
+  const services = [
+    [Api, { request }],
+    [ChosenArea, { branch: { areas } }],
+    [Session, { getUserLoginData: () => ({ uid: 5 }) }],
+    [ShopperArea, { setUserArea }],
+    [User, { settings: { areaId: 101 } }],
+  ];
+  TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
+  await TestBed.inject(ShopperRecord).learn(order);
+  expect(request.mock.calls[0][0].data).toMatchObject(learnt);
+  expect(setUserArea.mock.calls.map(([{ id }]) => id)).toEqual(moves);
+});
