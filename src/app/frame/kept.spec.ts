@@ -11,6 +11,8 @@ it('takes away what is the last shopper’s, and leaves what is anybody’s even
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
+  onDevice.clear(['approvedCookies']);
+  expect({ ...localStorage }).toEqual({ approvedCookies: '{}', unansweredOrder: '{}' });
   onDevice.clear();
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });

@@ -104,6 +104,8 @@ export class CheckoutProcessCtrl implements OnInit {
       draft.method = method;
     }
     inject(DraftOrigin).follow(destroyRef);
+    // A club's card that another device brings changes the price, but takes nobody out of their order.
+    void this.session.withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     this.fillInPreferences();
 
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);
