@@ -41,13 +41,6 @@ test.describe('at the checkout', () => {
     expect(cartOf(demo, 504)).toEqual([1]);
   });
 
-  test('whose phone loads the page anew while they look for a code still comes there', async ({ page }) => {
-    await toCheckout(page);
-    await page.reload();
-    await logIn(page, 'dana');
-    await expect(page).toHaveURL(/\/cart\/checkout/);
-  });
-
   test.describe('of a shop that asks for consent', () => {
     test.use({ retailer: { policyEnforcementModeId: 2 } });
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, follow, next, shopWithRice, takeSlot, test } from './shop.ts';
+import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, toCart } from './shop.ts';
 
 /** The shopper looks at something else, and comes back to the order. */
 async function lookAround(page: Page): Promise<void> {
@@ -9,12 +9,11 @@ async function lookAround(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
 }
 
-test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
-
 test('an order to another town keeps its area and its step, until the stored address changes', async ({
   page,
   demo,
 }) => {
+  await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByRole('combobox', { name: 'City' }).fill('Ramat Gan');
   await page.getByRole('option', { name: 'Ramat Gan' }).tap();
@@ -31,4 +30,23 @@ test('an order to another town keeps its area and its step, until the stored add
   Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
   await lookAround(page);
   await expect(page).toHaveURL(/address$/);
+});
+
+test.describe('of a guest', () => {
+  test.use({ settings: { minimumOrderPrice: '0' } });
+
+  test('whose phone loads the page anew while they look for a code, it still goes on after the login', async ({
+    page,
+    demo,
+  }) => {
+    for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
+    const login = page.getByRole('dialog', { name: 'Log in or sign up' });
+    await toCart(page);
+    await pressCheckout(page, login);
+    await page.reload();
+    await login.getByLabel('Email').fill('dana@greenbasket.example');
+    await login.locator('[name=password]').fill('basket123');
+    await login.getByRole('button', { name: 'Log in', exact: true }).click();
+    await expect(page).toHaveURL(/\/cart\/checkout/);
+  });
 });
