@@ -12,6 +12,13 @@ import { purchasesBoost } from './purchases-boost';
 import { Session } from './session';
 import type { UserLoginData, UserSettings } from './types';
 
+declare module '../frame/events' {
+  interface AppEvents {
+    /** The shopper's record was read again behind their back: whoever has made a form of it begins anew, if it is untouched. */
+    'user.renewed': void;
+  }
+}
+
 /** The shopper's record. */
 @Injectable({ providedIn: 'root' })
 export class User {
@@ -19,6 +26,7 @@ export class User {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly consent = inject(PolicyConsent);
+  private readonly events = inject(Events);
   private readonly session = inject(Session);
 
   /** The shopper's record as last read: one object for good, filled and emptied in place. */
@@ -34,7 +42,7 @@ export class User {
   private retailerData?: RetailerSettings;
 
   constructor() {
-    inject(Events).on('session.ended', () => {
+    this.events.on('session.ended', () => {
       this.reading = this.separateReading = undefined;
       this.fillSettings({});
     });
@@ -57,6 +65,7 @@ export class User {
   async renew(): Promise<void> {
     await this.readSettings({ fireAndForgot: true });
     if (this.unread) throw this.unread;
+    this.events.emit('user.renewed');
   }
 
   /**

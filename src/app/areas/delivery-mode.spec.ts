@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
+import { PermanentFilters } from '../product/permanent-filters';
 import { ChosenArea, storedAreaId } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
 import { findExpressArea } from './next-slot';
@@ -17,7 +18,8 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
   const mobileExpressDelivery = JSON.stringify({ isActive: isOffered, deliveryModeToggle });
   const setBranchArea = vi.fn();
   const setLocalStorageItem = (key: string, value: unknown) => isLinked || localStorage.setItem(key, String(value));
-  const config = { retailer: { settings: { mobileExpressDelivery } }, branch: {}, setBranchArea, setLocalStorageItem };
+  const retailer = { settings: { mobileExpressDelivery } };
+  const config = { retailer, branch: {}, isQueryBranch: isLinked, setBranchArea, setLocalStorageItem };
   TestBed.configureTestingModule({ providers: [ChosenArea, Config].map(provide => ({ provide, useValue: config })) });
   const delivery = TestBed.inject(DeliveryMode);
   const filters = () => JSON.parse(localStorage.getItem('zentaro-permanentFilters') ?? '{"1":[]}')['1'];
@@ -28,7 +30,7 @@ it.each([
   { name: 'stays express while a slot is open', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
   { name: 'stays express while nothing is known', mode: 2, tags: [1088], area: 11 },
   { name: 'ends with the last slot', isExpressSupported: false, mode: 1, tags: [], area: 10 },
-  { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: undefined },
+  { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: 10 },
 ])('express delivery $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
   delivery.found({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
@@ -59,9 +61,18 @@ it('the area follows also when the shop opens in express mode after it was found
 it('a choice holds where nothing may be stored, until another tab stores one', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.choose(2);
-  expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', [1088]]);
+  expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
+  expect(TestBed.inject(PermanentFilters).productTags).toEqual([1088]);
   localStorage.removeItem('zentaroModeToggle');
   expect(delivery.mode).toBeUndefined();
+});
+
+it('a link to a branch without express delivery leaves the shopper’s own mode and filter on the device', () => {
+  const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
+  delivery.found({ scheduled, express: null, isExpressSupported: false });
+  expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
+  expect([localStorage.getItem('zentaroModeToggle'), filters()]).toEqual(['2', [1088]]);
+  expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
 });
 
 it('the area follows a choice that was made before it was known', () => {

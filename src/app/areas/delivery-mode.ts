@@ -41,6 +41,8 @@ export class DeliveryMode {
   private readonly filters = inject(PermanentFilters);
   /** What was chosen here counts until another tab stores something else: nothing may be stored for a linked branch. */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
+  /** Of a linked branch: it says nothing of the shopper's own. */
+  private isSupportedThere?: boolean;
   /** The shopper chose before that mode's area was known. */
   private isAreaDue = false;
 
@@ -63,12 +65,14 @@ export class DeliveryMode {
 
   /** It can be had in the shopper's area now. Unknown until the area's slots are. */
   get isSupported(): boolean | undefined {
+    if (this.area.isQueryBranch) return this.isSupportedThere;
     const stored = onDevice.getItem(SUPPORTED_KEY);
     return stored === null ? undefined : stored === 'true';
   }
 
   set isSupported(isSupported: boolean) {
-    onDevice.setItem(SUPPORTED_KEY, String(isSupported));
+    this.isSupportedThere = isSupported;
+    this.area.setLocalStorageItem(SUPPORTED_KEY, String(isSupported));
   }
 
   /** None where there is no choice or nobody has made it. */
@@ -78,6 +82,11 @@ export class DeliveryMode {
 
   get isExpress(): boolean {
     return this.mode === EXPRESS;
+  }
+
+  /** The shop shows what express delivery brings, perhaps since yesterday: whether there is any has to be asked. */
+  get mayBeOver(): boolean {
+    return this.kept === EXPRESS;
   }
 
   /** Takes the shopper to the area of that mode as well. */
@@ -112,9 +121,9 @@ export class DeliveryMode {
     if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
     if (branch)
       Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
-    const isOver = this.kept === EXPRESS && (!this.isOffered || isExpressSupported === false);
+    const isOver = this.mayBeOver && (!this.isOffered || isExpressSupported === false);
     if (isOver) this.follow(SCHEDULED);
-    if (!branch || !this.isOffered || !isStoredAreaChosen()) return;
+    if (!branch || !(this.isOffered || isOver) || !isStoredAreaChosen()) return;
     const area = this.areaOf(this.mode ?? SCHEDULED);
     const isStored = area?.id === storedAreaId();
     if (isOver || this.isExpress || isStored || this.isAreaDue) this.goTo(area);
@@ -130,7 +139,8 @@ export class DeliveryMode {
   /** The mode's products are all that the shop shows: other filters of the whole shop go. */
   private filter(): void {
     const tags = this.kept === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
-    quietly(this.filters.addProductTagsFilters(tags, true));
+    // A link changes nothing of the shopper's own.
+    quietly(this.area.isQueryBranch ? this.filters.showOnly(tags) : this.filters.addProductTagsFilters(tags, true));
   }
 
   private areaOf(mode: DeliveryModeToggle): Area | null | undefined {

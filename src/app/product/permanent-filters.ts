@@ -23,6 +23,11 @@ export class PermanentFilters {
   private timer?: ReturnType<typeof setTimeout>;
   private tell = () => undefined as void;
 
+  constructor() {
+    // All tabs show the same shop.
+    addEventListener('storage', ({ key }) => void (key === KEY && quietly(this.showOnly(stored()))));
+  }
+
   hasProductTagFilter(id: number): boolean {
     return this.productTags.includes(id);
   }
@@ -45,6 +50,11 @@ export class PermanentFilters {
     return this.set(this.productTags.filter(id => !ids.includes(id)));
   }
 
+  /** In this tab alone: the device keeps what the shopper has chosen. */
+  showOnly(ids: readonly number[]): Promise<unknown[]> {
+    return this.set([...ids], false);
+  }
+
   /** No screen uses it so far. */
   clearProductTagsFilters(): Promise<unknown[]> {
     return this.set([]);
@@ -61,9 +71,9 @@ export class PermanentFilters {
   }
 
   /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
-  private set(ids: number[]): Promise<unknown[]> {
+  private set(ids: number[], isKept = true): Promise<unknown[]> {
     // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
-    onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
+    if (isKept) onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
     const before = [...this.productTags];
     const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
     if (!changed.length) return Promise.resolve([]);

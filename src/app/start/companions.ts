@@ -7,6 +7,7 @@ import { followHub } from './hub/follow-hub';
 import { followDevice } from './device';
 import { showInvitation } from './invitation';
 import { followShopper } from './follow-shopper';
+import { followFilters } from './follow-filters';
 import { followKeyboard } from './keyboard';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
@@ -17,6 +18,7 @@ export function startCompanions(injector: Injector): void {
   const companions = [
     followDevice,
     followFields,
+    followFilters,
     followKeyboard,
     followShopper,
     followVersions,

@@ -1,4 +1,4 @@
-import { Component, ElementRef, OnInit, inject, input, output } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, inject, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { AddressForm } from '../../areas/address-form/address-form';
@@ -10,6 +10,7 @@ import { cleanUserAddressObject } from '../../areas/address-text';
 import { forgetTypedTexts } from '../../areas/typed-place';
 import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { staying } from '../../frame/staying';
@@ -57,6 +58,11 @@ export class AccountAddress implements OnInit {
     typedOver(this.user.settings.addresses?.[0] ?? {}, this.form.address),
   );
 
+  constructor() {
+    const renew = () => void (this.isChanged || this.isBusy() || this.load());
+    inject(Events).on('user.renewed', renew, inject(DestroyRef));
+  }
+
   ngOnInit(): void {
     void this.load().then(() => {
       Object.assign(this.form.address, this.typed);
@@ -76,7 +82,7 @@ export class AccountAddress implements OnInit {
 
   /** What is to be saved. */
   get userAdress(): Address {
-    const address = { ...this.form.address };
+    const address = this.form.onTopOf(this.user.settings.addresses?.[0]);
     const { isDropPinAddress } = this.form.place;
     if (isDropPinAddress && this.form.rules?.isRetailersForm) {
       Object.assign(address, { street: '', houseNumber: '' });
@@ -105,6 +111,8 @@ export class AccountAddress implements OnInit {
     this.form.showErrors = true;
     const wrong = await this.form.findProblem();
     if (wrong) this.focus(wrong);
+    // What isn't changed here is sent as it is now.
+    else await this.user.refresh();
     return !wrong;
   }
 

@@ -15,7 +15,7 @@ import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
 import { AddressPlace, KnownField } from './address-place';
-import { FIELDS, FieldKey, ORDERS, isSameAddress } from './fields';
+import { FIELDS, FieldKey, ORDERS, changedOnTop, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
 import type { FormAddress } from './types';
 
@@ -109,6 +109,11 @@ export class AddressForm {
   /** By the shopper, who may begin with it while the form is still looking its city up. */
   get isChanged(): boolean {
     return !isSameAddress(this.address, this.begun);
+  }
+
+  /** What the shopper has changed, on top of the address that the back end keeps by now. */
+  onTopOf(now?: FormAddress): FormAddress {
+    return changedOnTop(this.address, this.begun, now);
   }
 
   /** The fields that there are, in their order. */

@@ -86,6 +86,20 @@ export function isSameAddress(address: FormAddress, other: FormAddress): boolean
   return properties.every(each => String(address[each] ?? '') === String(other[each] ?? ''));
 }
 
+/** Said of a place beside where it is. */
+const DETAILS = ['entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
+
+/**
+ * What was changed of the address that a form began with, on top of the one that holds now. A place is one thing: its
+ * parts aren't mixed with those of another.
+ */
+export function changedOnTop(address: FormAddress, begun: FormAddress, now: FormAddress = {}): FormAddress {
+  const place = (of: FormAddress) => ({ ...of, ...Object.fromEntries(DETAILS.map(each => [each, undefined])) });
+  if (!now.id || !isSameAddress(place(address), place(begun))) return { ...address };
+  const changed = DETAILS.filter(each => String(address[each] ?? '') !== String(begun[each] ?? ''));
+  return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
+}
+
 /** The fields in their order on screen; which of them there are depends on the retailer. */
 export const ORDERS = {
   /** The app's own form. */

@@ -1,7 +1,8 @@
-import { Component, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
+import { Events } from '../../../frame/events';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
@@ -84,6 +85,12 @@ export class PersonalDetails implements OnInit {
     phones: this.phones.entries,
   }));
 
+  constructor() {
+    const isChanged = () => this.form().dirty || JSON.stringify(this.profile()) !== JSON.stringify(this.before);
+    const renew = () => void (this.isSaving() || isChanged() || this.begin());
+    inject(Events).on('user.renewed', renew, inject(DestroyRef));
+  }
+
   ngOnInit(): void {
     this.begin();
     Object.assign(this.userSettings, this.typed.settings);
@@ -161,7 +168,17 @@ export class PersonalDetails implements OnInit {
     }
     const isSame = (key: keyof Profile, value: unknown) => JSON.stringify(value) === JSON.stringify(this.before[key]);
     const values = Object.entries(this.profile()) as [keyof Profile, unknown][];
-    return Object.fromEntries(values.filter(([key, value]) => !isSame(key, value)));
+    const changes: Partial<Profile> = Object.fromEntries(values.filter(([key, value]) => !isSame(key, value)));
+    return changes.phones ? { ...changes, phones: await this.onTop(changes.phones) } : changes;
+  }
+
+  /** All phones are sent together: those that weren't changed here as they are by now. */
+  private async onTop(phones: Profile['phones']): Promise<Profile['phones']> {
+    await this.user.refresh();
+    const now = new ProfilePhones(this.user.settings.phones, this.phones.rules).toSend();
+    const isChanged = (type: PhoneType) => JSON.stringify(phones[type]) !== JSON.stringify(this.before.phones[type]);
+    for (const type of Object.values(PHONE_TYPES)) if (isChanged(type)) now[type] = phones[type];
+    return now;
   }
 
   /** They are saved, and the record has been read again. */
