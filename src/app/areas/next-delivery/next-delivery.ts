@@ -209,13 +209,17 @@ export class NextDeliveryWidget {
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
-    const toMidnight = DAY_MS - (this.times.now().getTime() % DAY_MS);
-    this.freshUntil = Date.now() + Math.min(FRESH_MS, toMidnight);
+    const now = this.times.now().getTime();
+    const toMidnight = DAY_MS - (now % DAY_MS);
+    // A time that has begun isn't the next one.
+    const toStart = Date.parse(nextTime?.from ?? '') - now;
+    const holds = toStart > 0 ? Math.min(toStart, toMidnight) : toMidnight;
+    this.freshUntil = Date.now() + Math.min(FRESH_MS, holds);
     clearTimeout(this.midnight);
     // Who doesn't see it hears of it when they come back. In the zone the app would count as busy until then.
     const renew = () => document.hidden || this.zone.run(() => this.renew());
     const isLeft = this.destroyRef.destroyed;
-    if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, toMidnight));
+    if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, holds));
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;
