@@ -45,12 +45,12 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 
 /** Its shopper had to log in for it, and with that the app has started anew. */
 async function addAwaitedCoupon(): Promise<void> {
-  const code = inTab.getItem('awaitedCoupon');
   const [cart, events, session] = [inject(Cart), inject(Events), inject(Session)];
-  if (!code) return;
+  const awaited = () => inTab.getItem('awaitedCoupon') ?? '';
+  if (!awaited()) return;
   if (!session.getUserLoginData()) await events.next('login');
   await cartSettledWithin(cart, events);
-  await quietly(cart.addCoupon(code));
+  await quietly(cart.addCoupon(awaited()));
 }
 
 async function getLocals(): Promise<CartLocals> {
