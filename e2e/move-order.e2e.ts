@@ -101,11 +101,18 @@ test('what is sold out in the new slot can be replaced there', async ({ page, de
   milk.branch.isOutOfStock = true;
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await pick(page, '18:00 - 20:00');
-  await confirm(page).click();
   const missing = page.locator('edit-irrelevant-sales cart-line');
-  await missing.getByRole('button', { name: 'Replace' }).click();
   const offers = page.locator('qv-product-suggestions');
+  const findOffers = async () => {
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    await missing.getByRole('button', { name: 'Replace' }).click();
+  };
+  await findOffers();
+  await offers.getByText('Fresh milk 1%').first().click();
+  await expect(page).not.toHaveURL(/updateOrderV2/);
+  await page.goBack();
+  await findOffers();
   await offers
     .locator('qv-product-tile', { hasText: 'Fresh milk 1%' })
     .getByRole('button', { name: 'Replace' })
@@ -349,24 +356,29 @@ test.describe('where a changed order needs its card once more', () => {
     await expect.poll(() => fees(demo)).toEqual([9001]);
   });
 
-  test('a new time stays for the next try when the order was refused for products that are missing', async ({
-    page,
-    demo,
-  }) => {
+  test('a new time stays for the next try when the order was refused for anything else', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
     const card = page.locator('qv-update-cvv-confirm-dialog');
     await card.getByRole('button', { name: 'Back to cart' }).click();
-    const refusal = { error: 'Some are gone', missingProducts: [{ title: 'Rye bread' }] };
-    await page.route(/_checkoutUpdate/, route => route.fulfill({ status: 400, json: refusal }), { times: 1 });
+    const refusals = [
+      { error: 'Some are gone', missingProducts: [{ title: 'Rye bread' }] },
+      { error: 'Our tills are closed' },
+    ];
+    await page.route(/_checkoutUpdate/, route => {
+      const json = refusals.shift();
+      return json ? route.fulfill({ status: 400, json }) : route.fallback();
+    });
     const update = async () => {
       await page.getByRole('button', { name: 'Update Order' }).click();
       await card.getByLabel('CVV').fill('123');
       await card.getByRole('button', { name: 'Confirm Update' }).click();
     };
-    await update();
-    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    while (refusals.length) {
+      await update();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    }
     await update();
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
   });
