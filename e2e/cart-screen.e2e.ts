@@ -209,7 +209,10 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   await expect(notice).toContainText('We have started collecting your original order.');
   await expect(line(page, 'Basmati rice')).toContainText('Removed');
   await notice.getByRole('button', { name: 'Cancel update' }).click();
-  await expect.poll(() => [cart(demo), shared.editOrderId]).toEqual([[], undefined]);
+  // What the order never had is for the next one.
+  await expect
+    .poll(() => [cart(demo), shared.editOrderId])
+    .toEqual([[expect.stringMatching(/milk.* cases/)], undefined]);
 });
 
 test('an edited order becomes what the cart holds', async ({ page, demo }) => {
