@@ -75,6 +75,8 @@ export interface Cart {
   /** The day whose promotions count, when it isn't today. */
   pricedFor?: Date;
   editOrderId?: number;
+  /** Where it was asked for last. */
+  branchId?: number;
   /** What the shopper came by. */
   cameBy?: Record<string, string>;
 }
@@ -99,7 +101,12 @@ export function cartRoutes(api: Routes, state: State): void {
 
   const take = (
     cart: Cart,
-    { body, query, headers }: { body: Request; query: { loyalty?: number[] } } & Pick<FastifyRequest, 'headers'>,
+    {
+      body,
+      headers,
+      params: { bid },
+      query,
+    }: { body: Request; params: { bid: number }; query: { loyalty?: number[] } } & Pick<FastifyRequest, 'headers'>,
     reply: Pick<FastifyReply, 'code'>,
   ) => {
     const errors = body.lines.flatMap((line, at) => {
@@ -114,7 +121,7 @@ export function cartRoutes(api: Routes, state: State): void {
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
     // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
     const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
-    return answer(state, cart, query.loyalty, withInactive);
+    return answer(state, cart, bid, query.loyalty, withInactive);
   };
 
   api.post(carts, { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } }, (request, reply) => {
@@ -141,7 +148,7 @@ export function cartRoutes(api: Routes, state: State): void {
       const cart = cartsOf(state, userOf(state, request)).at(-1);
       if (!cart) return {};
       cart.cameBy = trafficParams ?? cart.cameBy;
-      return answer(state, cart, loyalty);
+      return answer(state, cart, request.params.bid, loyalty);
     },
   );
 
@@ -196,8 +203,16 @@ function absorb(state: State, cart: Cart, id: number, merge?: boolean): void {
   for (const [key, line] of merge ? other.lines : []) if (!cart.lines.has(key)) cart.lines.set(key, line);
 }
 
-function answer(state: State, cart: Cart, loyalty?: number[], withInactive?: boolean): ServerCartAnswer {
-  const isGone = (line: Change) => !withInactive && productOf(state, line)?.branch.isActive === false;
+function answer(
+  state: State,
+  cart: Cart,
+  branchId: number,
+  loyalty?: number[],
+  withInactive?: boolean,
+): ServerCartAnswer {
+  const isSold = (product?: Product) =>
+    !product || (product.branch.isActive !== false && !state.notSoldAt.get(branchId)?.has(product.id));
+  const isGone = (line: Change) => !withInactive && !isSold(productOf(state, line));
   const gone = [...cart.lines].filter(([, line]) => isGone(line));
   for (const [key] of gone) cart.lines.delete(key);
   const inactiveLines = gone.map(([, line]) => {

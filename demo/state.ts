@@ -31,6 +31,8 @@ export interface State extends Catalog {
   orders: PlacedOrder[];
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
+  /** The products that a branch lacks while others sell them, by their ids. */
+  notSoldAt: Map<number, Set<number>>;
   /** How much of each product has been ordered. */
   sold: Map<number, number>;
   shoppers: Shopper[];
@@ -62,6 +64,7 @@ export function createState({ settings, retailer, now, market = homeMarket, home
     homeComponents: [...home, ...homeComponents],
     carts: new Map(),
     takenSlots: new Set(),
+    notSoldAt: new Map(),
     sold: new Map(),
     releasedTokens: new Set(),
     shoppers: people,

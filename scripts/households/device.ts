@@ -110,7 +110,6 @@ export class Device {
 
   /** The lines of the cart, or those beside the steps of the checkout. */
   async linesShown(): Promise<Amounts> {
-    // Without functions that have a name: what compiles this leaves a helper with them that the page lacks.
     const texts = await this.page.evaluate(() =>
       [...document.querySelectorAll<HTMLElement>('order-contents li, cart-line')]
         .filter(element => element.getClientRects().length && !/\nRemoved/.test(element.innerText))

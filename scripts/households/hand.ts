@@ -1,6 +1,8 @@
 import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
+import { comeHome, detours } from './detours.ts';
 import { type Household, NEW, type Press } from './household.ts';
+import { makePlan } from './plans.ts';
 import { HOUR } from './wants.ts';
 
 interface Tools {
@@ -51,6 +53,7 @@ export class Hand {
     kill: device => this.kill(device),
     sleep: () => this.sleep(),
     wait: async () => undefined,
+    ...detours,
   };
 
   /** How much of the time that nobody shopped each device knows of. */
@@ -62,36 +65,18 @@ export class Hand {
   ) {}
 
   async act(device: Device): Promise<void> {
-    const { random } = this.tools;
+    const { acts, random } = this.tools;
     await this.takeUp(device);
     if (device.isOffline && this.tools.count() >= device.onlineAt) await this.findNetwork(device);
     if (await this.answer(device)) return;
-    if (!device.plan.length) device.plan = this.plan();
-    const next = random() < 0.06 ? this.pick(['back', 'reload', 'offline']) : device.plan.shift()!;
+    if (!device.plan.length) device.plan = acts ? [this.pick(acts)] : makePlan(random);
+    const next = device.plan.shift()!;
     // Some go all the way without looking up.
     for (let times = next === 'on' ? this.pick([1, 2, 6]) : 1; times > 0; times--) {
       if (await device.dialog.isVisible()) return;
       await this.acts[next](device);
       if (times > 1) await device.calm();
     }
-  }
-
-  private plan(): string[] {
-    if (this.tools.acts) return [this.pick(this.tools.acts)];
-    const shops = ['add', this.pick(['add', 'more']), 'on', 'on', 'on', 'on'];
-    const ends = this.pick([['on', 'on', 'on'], ['on', 'on', 'on'], ['move', 'on', 'on'], ['leave']]);
-    const changes = ['edit', 'wait', 'wait', this.pick(['add', 'more', 'less']), ...ends];
-    const others = this.pick([
-      ['clear'],
-      ['cancel'],
-      ['reload'],
-      ['relog'],
-      ['offline'],
-      ['less'],
-      ['kill'],
-      ['sleep'],
-    ]);
-    return this.pick([shops, shops, shops, changes, changes, changes, others]);
   }
 
   /** All have the network, end what they change, and look at the cart again. */
@@ -103,15 +88,19 @@ export class Hand {
     }
     for (const times of [1, 2, 3, 4]) {
       await Promise.all(devices.map(device => this.lookAgain(device)));
-      for (const device of times < 3 ? devices : []) {
+      for (const device of times < 4 ? devices : []) {
         const isEdit = await device.page.getByRole('button', { name: 'Cancel update' }).isVisible();
-        if (!isEdit) continue;
-        await this.acts['leave'](device);
-        await device.press(device.dialog.getByRole('button', { name: 'Cancel update' }));
-        // It leads home after a while.
-        await sleep(4000);
+        if (!isEdit) await comeHome(device);
+        else if (times < 3) await this.giveUpEdit(device);
       }
     }
+  }
+
+  private async giveUpEdit(device: Device): Promise<void> {
+    await this.acts['leave'](device);
+    await device.press(device.dialog.getByRole('button', { name: 'Cancel update' }));
+    // It leads home after a while.
+    await sleep(4000);
   }
 
   private async lookAgain(device: Device): Promise<void> {
@@ -165,9 +154,16 @@ export class Hand {
     const isCleared =
       (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
     if (isCleared) household.giveUp(device);
+    // What express delivery doesn't bring.
+    if (/^(remove|confirm and switch)/i.test(name)) {
+      household.giveUp(
+        device,
+        household.wants.names.filter(each => text.includes(each)),
+      );
+    }
     if (/open cart with/.test(text) && /^continue/i.test(name)) {
       const own = await device.page.evaluate(() => Number(localStorage['serverCartId']));
-      const others = household.carts.filter(({ id }) => id !== own);
+      const others = household.held.carts.filter(({ id }) => id !== own);
       household.giveUp(
         device,
         others.flatMap(({ amounts }) => amounts.map(([each]) => each)),
@@ -331,7 +327,7 @@ export class Hand {
     await this.acts[this.pick(['add', 'more', 'more', 'less'])](device);
     await sleep(this.tools.random() * 800);
     this.tools.tell('is killed', device);
-    this.household.kill(device);
+    this.household.wants.kill(device);
     await device.page.close();
   }
 
@@ -354,7 +350,7 @@ export class Hand {
     // The web shop can't be opened without a network.
     if (device.isOffline) await this.findNetwork(device);
     await this.tools.open(device);
-    this.household.tell(device);
+    this.household.wants.tell(device);
   }
 
   private async loseNetwork(device: Device): Promise<void> {
@@ -367,7 +363,7 @@ export class Hand {
   private async findNetwork(device: Device): Promise<void> {
     device.isOffline = false;
     await device.context.setOffline(false);
-    if (!device.page.isClosed()) this.household.tell(device);
+    if (!device.page.isClosed()) this.household.wants.tell(device);
     this.tools.tell('has the network again', device);
   }
 

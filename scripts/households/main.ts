@@ -5,12 +5,12 @@
  * nothing vanishes:
  *
  *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--notes FOLDER]
- *         [--acts add,more,sleep]
+ *         [--acts more,sleep,kill] [--play "phone edit, laptop more"]
  *
  * Each walk has a back end of its own; `npm run build` comes first. A walk repeats with its seed as far as timing lets
  * it, and ends with its first faults, as others may follow from them. The notes of a faulty walk are its steps and
- * requests, and pictures of what was open in the end. With `--acts` nothing else is done than these, by their names in
- * `hand.ts`.
+ * requests, and pictures of what was open in the end. `--acts` leaves the choice among these, by their names in
+ * `hand.ts` and `detours.ts`; `--play` leaves none.
  */
 import { parseArgs } from 'node:util';
 import { type Net, Walk } from './walk.ts';
@@ -26,10 +26,13 @@ const { values } = parseArgs({
     show: { type: 'boolean', default: false },
     notes: { type: 'string' },
     acts: { type: 'string' },
+    play: { type: 'string' },
   },
 });
 const [walks, steps] = [Number(values.walks), Number(values.steps)];
 const first = Number(values.seed ?? Math.floor(Math.random() * 1e6));
+const { notes, show } = values;
+const [acts, play] = [values.acts, values.play].map(list => list?.split(','));
 const nets = values.net.split(',') as Net[];
 const seeds = Array.from({ length: walks }, (_, at) => first + at);
 
@@ -38,13 +41,7 @@ await Promise.all(
   seeds.slice(0, AT_ONCE).map(async () => {
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
-      const walk = await Walk.begin({
-        seed,
-        net,
-        show: values.show,
-        notes: values.notes,
-        acts: values.acts?.split(','),
-      });
+      const walk = await Walk.begin({ seed, net, show, notes, acts, play });
       const found = await walk.run(steps);
       faults += found;
     }

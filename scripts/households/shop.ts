@@ -6,6 +6,8 @@ export interface SampleShop {
   name: string;
   /** Cards are stored, not paid with on their provider's page. */
   keepsCards: boolean;
+  /** The phone has the app, which can scan. */
+  isInApp: boolean;
   options: DemoOptions;
 }
 
@@ -27,6 +29,7 @@ export function chooseShop(random: () => number): SampleShop {
   return {
     name: name.filter(Boolean).join(', '),
     keepsCards,
+    isInApp: !isHeron,
     options: {
       ...base,
       settings: {

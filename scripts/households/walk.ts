@@ -3,9 +3,11 @@ import { type Browser, type BrowserContext, type Request, type Response, type Ro
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
+import { LOCKERS, OTHER_BRANCH } from './detours.ts';
 import { Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
-import { Household, UID } from './household.ts';
+import { UID, english } from './held.ts';
+import { Household } from './household.ts';
 import { type SampleShop, chooseShop } from './shop.ts';
 
 export type Net = 'good' | 'slow' | 'faulty';
@@ -19,6 +21,8 @@ interface Options {
   notes?: string;
   /** What is done, at random, instead of all that may be. */
   acts?: string[];
+  /** Who does what, one after another, instead of anything at random. */
+  play?: string[];
 }
 
 const SCREENS = { phone: { width: 390, height: 1800 }, laptop: { width: 1280, height: 1800 } };
@@ -58,7 +62,10 @@ export class Walk {
     if (shop.keepsCards) {
       shopper.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
     }
-    for (const { areas } of retailer.branches) for (const area of areas) area.deliveryMinimumCost = 0;
+    for (const area of retailer.branches.flatMap(({ areas }) => areas)) {
+      area.deliveryMinimumCost = 0;
+      if (area.id === LOCKERS) area.deliveryItemsLimit = 3;
+    }
     const tell = (step: string, device: Device) => this.tell(step, device);
     const fault = (text: string) => this.fault(text);
     this.household = new Household(demo, tell, fault);
@@ -77,8 +84,7 @@ export class Walk {
   /** Answers how many faults there were. */
   async run(steps: number): Promise<number> {
     const { demo, faults, household, random } = this;
-    const { devices } = household;
-    const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
+    const { net, notes, play, seed } = this.options;
     const watch = setInterval(() => household.look(), 50);
     try {
       await this.fillCart();
@@ -86,28 +92,12 @@ export class Walk {
       await this.add('phone', phone);
       await this.add('laptop', laptop);
       if (random() < 0.25) await this.add('second tab of the phone', phone);
-      let [last] = devices;
-      for (let count = 1; count <= steps && !faults.length; count++) {
-        // Most go on where they are, while the other devices know less and less.
-        const device = random() < 0.5 ? last : pick(devices);
-        last = device;
-        const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
-        // A page that is just being left takes no more taps.
-        await Promise.all([device, other].map(each => each && this.hand.act(each).catch(nothing)));
-        if (random() < 0.25) await sleep(random() * 600);
-        else await device.calm();
-        if (count % REST_AFTER && count < steps) continue;
-        this.isResting = true;
-        await this.hand.rest();
-        if (!faults.length) await this.check();
-        this.isResting = false;
-      }
+      await (play ? this.play(play) : this.wander(steps));
     } catch (error) {
       this.fault(`stopped: ${String(error).split('\n')[0]}`);
     }
     clearInterval(watch);
     await Promise.all(this.shots);
-    const { net, notes, seed } = this.options;
     if (faults.length && notes) writeFileSync(`${notes}/${seed}.txt`, this.notes.join('\n'));
     const decided = household.presses.filter(({ order }) => order).length;
     if (!faults.length) console.log(`seed ${seed}, ${net} network: all is well after ${decided} orders and changes`);
@@ -116,12 +106,51 @@ export class Walk {
     return faults.length;
   }
 
+  private async wander(steps: number): Promise<void> {
+    const { faults, hand, random } = this;
+    const { devices } = this.household;
+    const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
+    let [last] = devices;
+    for (let count = 1; count <= steps && !faults.length; count++) {
+      // Most go on where they are, while the other devices know less and less.
+      const device = random() < 0.5 ? last : pick(devices);
+      last = device;
+      const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
+      // A page that is just being left takes no more taps.
+      await Promise.all([device, other].map(each => each && hand.act(each).catch(nothing)));
+      if (random() < 0.25) await sleep(random() * 600);
+      else await device.calm();
+      if (count % REST_AFTER === 0 || count === steps) await this.rest();
+    }
+  }
+
+  private async play(steps: string[]): Promise<void> {
+    for (const step of steps) {
+      const [name, act] = step.trim().split(' ');
+      const device = this.household.devices.find(each => each.name === name);
+      if (!device) throw new Error(`nobody has a ${name}`);
+      device.plan = [act];
+      while (device.plan.length) {
+        await this.hand.act(device);
+        await device.calm();
+      }
+    }
+    await this.rest();
+  }
+
+  private async rest(): Promise<void> {
+    this.isResting = true;
+    await this.hand.rest();
+    if (!this.faults.length) await this.check();
+    this.isResting = false;
+  }
+
   private async check(): Promise<void> {
     const { household } = this;
-    const { carts, devices } = household;
+    const { devices, held } = household;
     household.check();
     // An order in edit has a cart of its own, which others needn't show.
-    const isEdited = carts.some(({ editOrderId }) => editOrderId);
+    const isEdited = held.carts.some(({ editOrderId }) => editOrderId);
     const shown = isEdited
       ? []
       : await Promise.all(devices.map(async device => household.list(await device.linesShown())));
@@ -164,7 +193,7 @@ export class Walk {
     this.note(`FAULT: ${text}`);
     const after = steps.slice(-16).join('\n         ');
     console.log(`\nseed ${options.seed}, ${options.net} network, ${shop.name}: ${text}\n  after: ${after}`);
-    console.log(`  carts: ${JSON.stringify(household.carts)}`);
+    console.log(`  carts: ${JSON.stringify(household.held.carts)}`);
     for (const { name, page } of options.notes ? household.devices : []) {
       const path = `${options.notes}/${options.seed}-${faults.length}-${name}.png`;
       this.shots.push(page.screenshot({ path }).catch(nothing));
@@ -174,9 +203,18 @@ export class Walk {
   /** The household has had it for a while. */
   private async fillCart(): Promise<void> {
     const { demo, household, random } = this;
-    const lines = household.fill([1, 2, 3, 5].map(amount => [household.choose(random), amount]));
+    const lines = [1, 2, 3, 5].map(quantity => {
+      const name = household.choose(random);
+      household.wants.begin(name, quantity);
+      const { id } = demo.state.products.find(product => english(product) === name)!;
+      return { retailerProductId: id, quantity, type: 1 };
+    });
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${this.newToken()}` };
     const url = `${demo.url}/v2/retailers/${demo.state.retailer.id}/branches/1/carts?appId=3`;
+    demo.state.notSoldAt.set(
+      OTHER_BRANCH,
+      new Set(lines.slice(0, 2).map(({ retailerProductId }) => retailerProductId)),
+    );
     const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ lines }) });
     if (!answer.ok) throw new Error(`the cart was refused: ${await answer.text()}`);
   }
@@ -207,9 +245,13 @@ export class Walk {
     await context.clock.install();
     context.setDefaultTimeout(8000);
     context.setDefaultNavigationTimeout(60_000);
+    // What compiles this leaves a helper with functions that have a name, which the page lacks.
+    await context.addInitScript('globalThis.__name ??= each => each');
     await context.addInitScript(login => {
       if (parent === window && origin !== 'null' && !localStorage['begun']) Object.assign(localStorage, login);
     }, this.login());
+    // Only the phone's app scans the carts of the store.
+    if (name === 'phone' && this.shop.isInApp) await context.addInitScript(takeShell);
     // A lost one would be asked for again and again.
     const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" />' };
     await context.route(/\/pictures\//, route => route.fulfill(picture).catch(nothing));
@@ -274,6 +316,12 @@ export class Walk {
     await page.goto('/');
     await device.calm();
   }
+}
+
+function takeShell(): void {
+  const barcodeScanner = { scan: () => Promise.resolve('1007') };
+  Object.assign(window, { nativeShell: { platform: 'android', osVersion: '14', barcodeScanner } });
+  addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
 }
 
 /** Without what says nothing of what is in a cart or an order, such as all about its products. */

@@ -1,7 +1,8 @@
 /** What two devices change within that time goes together: the one may not know of the other. */
 export const AT_ONCE = 10_000;
-
 export const HOUR = 3_600_000;
+/** A request takes that long at most. */
+const ON_ITS_WAY = 5000;
 
 /** Somebody has put so many of a product in, or taken them out. */
 export interface Change {
@@ -18,6 +19,50 @@ export interface Change {
 interface Range {
   least: number;
   most: number;
+}
+
+/** What the household wants: all that was put in and taken out, by whom and when. */
+export class Wants {
+  private readonly changes = new Map<string, Change[]>();
+
+  constructor(private readonly now: () => number) {}
+
+  get names(): string[] {
+    return [...this.changes.keys()];
+  }
+
+  /** So many were there from the start. */
+  begin(name: string, amount: number): void {
+    this.changes.set(name, [{ by: amount, at: 0, sentAt: 0 }]);
+  }
+
+  /** On that device so many were put in, or taken out. */
+  change(name: string, { mayFail, ...made }: { by: number; device: { isOffline: boolean }; mayFail: boolean }): void {
+    const at = this.now();
+    const sentAt = made.device.isOffline ? Infinity : at;
+    this.changes.set(name, [...(this.changes.get(name) ?? []), { ...made, at, sentAt, mayFail }]);
+  }
+
+  /** The app is killed: what was done last may not have left it. */
+  kill(device: object): void {
+    for (const change of this.on(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
+  }
+
+  /** What couldn't be told is told now. */
+  tell(device: object): void {
+    for (const change of this.on(device)) change.sentAt = Math.min(change.sentAt, this.now());
+  }
+
+  private on(device: object): Change[] {
+    return [...this.changes.values()].flat().filter(change => change.device === device);
+  }
+
+  /** How many there have to be. Who takes out what has been ordered, or is just being, comes too late. */
+  amount(name: string, orderedAt: number): Range {
+    const isLate = ({ by, sentAt }: Change) => by < 0 && sentAt > orderedAt - AT_ONCE;
+    const changes = this.changes.get(name) ?? [];
+    return amountAfter(changes.map(change => (isLate(change) ? { ...change, mayFail: true } : change)));
+  }
 }
 
 /**

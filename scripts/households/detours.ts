@@ -1,0 +1,74 @@
+import { type Device, nothing } from './device.ts';
+
+/** In the first branch, where households are at home, where few products can be picked up, and another branch. */
+export const HOME = 101;
+export const LOCKERS = 106;
+export const OTHER_BRANCH = 2;
+
+const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
+
+/** Where shoppers look in between. Afterwards the cart has to be what it was, but for what they did meanwhile. */
+export const detours = {
+  /** A point that takes fewer products than the cart has. */
+  async pickup(device: Device): Promise<void> {
+    await askForArea(device);
+    await device.press(device.dialog.getByText('Or choose branch for pickup'));
+    const lockers = device.dialog.getByRole('listitem').filter({ hasText: 'lockers' });
+    await device.press(lockers.getByRole('button').first());
+    await isTaken(device);
+  },
+
+  async delivery(device: Device): Promise<void> {
+    await askForArea(device);
+    await device.page.locator('#area').pressSequentially('Tel Aviv', { delay: 40 }).catch(nothing);
+    await device.press(device.page.getByRole('option', { name: 'Tel Aviv', exact: true }).first());
+    await device.press(button(device, 'Continue Shopping'));
+    await isTaken(device);
+  },
+
+  async express(device: Device): Promise<void> {
+    await device.go('/');
+    await device.press(button(device, /^Express/));
+  },
+
+  async scheduled(device: Device): Promise<void> {
+    await device.go('/');
+    await device.press(device.page.locator('delivery-mode-switch button').first());
+  },
+
+  /** A link leads there, and counts for no more than that page. */
+  async branch({ page }: Device): Promise<void> {
+    await page.goto(`/specials?branchId=${OTHER_BRANCH}`).catch(nothing);
+  },
+
+  async home({ page }: Device): Promise<void> {
+    await page.goto('/').catch(nothing);
+  },
+
+  /** To have a cart packed that was filled in the store. */
+  async store(device: Device): Promise<void> {
+    await device.go('/pick-and-go');
+    await device.press(button(device, /^Start Pick & Go/i));
+  },
+};
+
+/** The choice may wait for the cart. */
+async function isTaken({ dialog }: Device): Promise<void> {
+  await dialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
+}
+
+async function askForArea(device: Device): Promise<void> {
+  await device.go('/');
+  await device.press(button(device, 'Side menu'));
+  await device.press(button(device, 'Change Area'));
+}
+
+/** Back to where the household orders for. */
+export async function comeHome(device: Device): Promise<void> {
+  const { page } = device;
+  const isAt = (key: string, value: number) =>
+    page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
+  if (new URL(page.url()).searchParams.has('branchId')) await page.goto('/').catch(nothing);
+  if (await isAt('zentaroModeToggle', 2)) await detours.scheduled(device);
+  if (!(await isAt('zentaroBranchAreaId', HOME))) await detours.delivery(device);
+}

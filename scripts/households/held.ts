@@ -1,0 +1,80 @@
+import type { Cart } from '../../demo/cart.ts';
+import { DELIVERY_PRODUCTS, EVENING, FEES, feeProduct } from '../../demo/data/branches.ts';
+import type { PlacedOrder } from '../../demo/data/orders.ts';
+import type { State } from '../../demo/state.ts';
+import type { Amounts } from './device.ts';
+
+/** The sample shopper. */
+export const UID = 501;
+const PRODUCT = 1;
+const FEE = 2;
+/** Areas to which orders are delivered on a day, and slots for express delivery. */
+const DELIVERED = 1;
+const EXPRESS = 5;
+
+/** What the back end has for the shopper, in carts and orders. */
+export class Held {
+  private readonly weighed: Set<string>;
+
+  constructor(private readonly state: State) {
+    this.weighed = new Set(state.products.filter(({ isWeighable }) => isWeighable).map(english));
+  }
+
+  get orders(): PlacedOrder[] {
+    return this.state.orders.filter(({ userId }) => userId === UID);
+  }
+
+  get carts(): { id: number; editOrderId?: number; amounts: Amounts }[] {
+    const carts = [...this.state.carts.values()].filter(({ owner }) => owner === UID);
+    return carts.map(({ id, editOrderId, lines }) => ({ id, editOrderId, amounts: this.amountsInCart(lines) }));
+  }
+
+  isWeighed(name: string): boolean {
+    return this.weighed.has(name);
+  }
+
+  /** What is weighed counts once, as it is in pieces here and in kilograms there. */
+  amountsIn(order?: PlacedOrder): Amounts {
+    const goods = order?.lines?.filter(({ type }) => type === PRODUCT) ?? [];
+    return goods.map(({ name = '', quantity = 0 }) => this.amountOf(name, quantity));
+  }
+
+  private amountsInCart(lines: Cart['lines']): Amounts {
+    const goods = [...lines.values()].filter(({ type }) => type === PRODUCT);
+    const nameOf = (id?: number) => english(this.state.products.find(product => product.id === id)!);
+    return goods.map(({ quantity = 0, retailerProductId }) => this.amountOf(nameOf(retailerProductId), quantity));
+  }
+
+  private amountOf(name: string, quantity: number): Amounts[number] {
+    return [name, this.isWeighed(name) ? 1 : quantity];
+  }
+
+  ordered(name: string): number {
+    return this.orders.reduce((sum, order) => sum + find(name, this.amountsIn(order)), 0);
+  }
+
+  /** Two carts of the same shopper become one with what is in either; that of an order in edit has its products, too. */
+  inCarts(name: string): number {
+    const amounts = this.carts.map(cart => {
+      const edited = this.orders.find(({ id }) => id === cart.editOrderId);
+      return find(name, cart.amounts) - find(name, this.amountsIn(edited));
+    });
+    return Math.max(0, ...amounts);
+  }
+
+  /** The products that stand for what the delivery costs: those that the order pays, and the one for its area and time. */
+  feesOf({ branchAreaId, deliveryTimeTypeId, lines = [], shippingTimeFrom = '' }: PlacedOrder) {
+    const areas = this.state.retailer.branches.flatMap(branch => branch.areas);
+    const { deliveryProduct_Id: usual, deliveryTypeId } = areas.find(({ id }) => id === branchAreaId)!;
+    const isEvening = deliveryTypeId === DELIVERED && new Date(shippingTimeFrom).getUTCHours() >= 18;
+    const planned = isEvening ? feeProduct(FEES[usual!] + EVENING) : usual;
+    const right = deliveryTimeTypeId === EXPRESS ? DELIVERY_PRODUCTS.express : planned;
+    const paid = lines.filter(({ type }) => type === FEE).map(({ product }) => product?.id);
+    return { paid: paid.join(' and ') || 'none', right: String(right ?? 'none') };
+  }
+}
+
+/** The amount of a product in a list that has it once at most. */
+export const find = (name: string, amounts: Amounts): number => amounts.find(([each]) => each === name)?.[1] ?? 0;
+
+export const english = ({ names }: { names?: Record<number, { short?: string }> }): string => names?.[2].short ?? '';

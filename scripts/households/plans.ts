@@ -1,0 +1,21 @@
+/** What shoppers do in a row, by the names of acts. Something may come between. */
+export function makePlan(random: () => number): string[] {
+  const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
+  const meanwhile = pick(['wait', 'add', 'more']);
+  const plans: Record<string, string[]> = {
+    shops: ['add', pick(['add', 'more']), 'on', 'on', 'on', 'on'],
+    changes: [
+      ...['edit', 'wait', 'wait', pick(['add', 'more', 'less'])],
+      ...pick([['on', 'on', 'on'], ['on', 'on', 'on'], ['move', 'on', 'on'], ['leave']]),
+    ],
+    looks: pick([
+      ['pickup', meanwhile, pick(['wait', 'on']), 'delivery'],
+      ['express', meanwhile, pick(['wait', 'on']), 'scheduled'],
+      ['branch', meanwhile, 'home'],
+      ['store', 'on', 'on', 'on', 'on', 'on', 'home'],
+    ]),
+    others: [pick(['clear', 'cancel', 'reload', 'relog', 'offline', 'less', 'kill', 'sleep'])],
+  };
+  const kinds = ['shops', 'shops', 'shops', 'changes', 'changes', 'changes', 'looks', 'looks', 'others', 'others'];
+  return plans[pick(kinds)].flatMap(act => (random() < 0.06 ? [pick(['back', 'reload', 'offline']), act] : act));
+}
