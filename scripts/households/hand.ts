@@ -317,6 +317,9 @@ export class Hand {
     this.tools.tell('logs out and in', device);
     await device.press(page.getByRole('button', { name: 'Side menu' }));
     if (!(await device.press(page.getByRole('dialog').getByText('Log out')))) return;
+    // What is stored before that is cleared away.
+    const isLoggedIn = () => page.evaluate(() => !!localStorage['userLoginData']).catch(() => true);
+    for (const end = Date.now() + PATIENCE; Date.now() < end && (await isLoggedIn());) await sleep(200);
     await device.calm();
     await page.evaluate(login => Object.assign(localStorage, login), this.tools.login()).catch(nothing);
     await page.reload().catch(nothing);

@@ -138,26 +138,29 @@ export class Household {
     // Whatever other devices, or the rest of the shop, are at.
     const { paid, right } = this.held.feesOf(order);
     if (paid !== right) this.fault(`${what}, with the fee ${paid} in place of ${right}`);
-    for (const [name] of amounts) this.checkAmount(name, false);
+    this.checkAmounts(amounts.map(([name]) => name));
   }
 
   /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
   check(): void {
-    for (const name of this.wants.names) this.checkAmount(name, true);
+    this.checkAmounts(this.wants.names, true);
     this.checkPayments();
   }
 
   /** There is as much in orders and carts as was put in and not taken out. On its way it may be in neither. */
-  private checkAmount(name: string, isAtRest: boolean): void {
-    const { held, madeAt } = this;
-    const has = (order: PlacedOrder) => held.amountsIn(order).some(([each]) => each === name);
-    const orderedAt = Math.min(...this.orders.filter(has).map(({ id }) => madeAt.get(id) ?? 0));
-    const { least, most } = this.wants.amount(name, orderedAt);
-    const [ordered, inCart] = [held.ordered(name), held.inCarts(name)];
-    const amount = ordered + inCart;
-    if (amount <= most && (amount >= least || !isAtRest)) return;
-    const wanted = least === most ? most : `${least} to ${most}`;
-    this.fault(`of ${name} there are ${ordered} in orders and ${inCart} in the cart, where ${wanted} were put in`);
+  private checkAmounts(names: string[], isAtRest = false): void {
+    const { held, madeAt, orders, wants } = this;
+    const wrong = names.flatMap(name => {
+      const has = (order: PlacedOrder) => held.amountsIn(order).some(([each]) => each === name);
+      const orderedAt = Math.min(...orders.filter(has).map(({ id }) => madeAt.get(id) ?? 0));
+      const { least, most } = wants.amount(name, orderedAt);
+      const [ordered, inCart] = [held.ordered(name), held.inCarts(name)];
+      const amount = ordered + inCart;
+      if (amount <= most && (amount >= least || !isAtRest)) return [];
+      const wanted = least === most ? most : `${least} to ${most}`;
+      return `${wanted} ${name} were put in, and there are ${ordered} in orders and ${inCart} in the cart`;
+    });
+    if (wrong.length) this.fault(wrong.join('; '));
   }
 
   private checkPayments(): void {
