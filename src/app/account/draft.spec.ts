@@ -9,10 +9,10 @@ afterEach(() => void vi.useRealTimers());
 
 /** Types that into a form, and looks elsewhere. */
 const write = (text: string): void => {
-  TestBed.runInInjectionContext(() => keepDraft('message', () => ({ text, password: 'secret' })));
+  TestBed.runInInjectionContext(() => keepDraft('passwordMail', () => ({ text, password: 'secret' })));
   document.dispatchEvent(new Event('visibilitychange'));
 };
-const found = () => TestBed.runInInjectionContext(() => keepDraft('message', () => ({})));
+const found = () => TestBed.runInInjectionContext(() => keepDraft('passwordMail', () => ({})));
 
 const logOut = async (session: Session) => {
   account.request.mockResolvedValueOnce({ success: true });
@@ -24,7 +24,7 @@ it.each<[string, (session: Session) => unknown, boolean]>([
   ['goes along into the login', () => account.logIn(), true],
   ['ends after ten minutes', () => vi.advanceTimersByTime(600_000), false],
   ['ends with a logout', async session => (await account.logIn(), await logOut(session)), false],
-  ['ends where it is wanted no more', () => dropDraft('message'), false],
+  ['ends where it is wanted no more', () => dropDraft('passwordMail'), false],
 ])('what a guest has begun %s', async (_, pass, isThere) => {
   write('Your cashier');
   await pass(account.session);

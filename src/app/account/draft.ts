@@ -9,19 +9,20 @@ const GUEST_MS = 10 * 60_000;
 
 interface Draft {
   at: number;
-  form: object;
+  /** As JSON. */
+  form: string;
 }
 
 const keyOf = (form: string, uid?: number) => `${form}:${uid ?? ''}`;
 
 const drafts = () => tryParseJson<Record<string, Draft | undefined>>(inTab.getItem('drafts'), {});
 
-/** No password: that stays in its field. */
 const setDrafts = (changed: Record<string, Draft | undefined>): void =>
-  inTab.setItem(
-    'drafts',
-    JSON.stringify({ ...drafts(), ...changed }, (name, value) => (/password/i.test(name) ? undefined : value)),
-  );
+  inTab.setItem('drafts', JSON.stringify({ ...drafts(), ...changed }));
+
+/** A password stays in its field. */
+const written = (form: object): string =>
+  JSON.stringify(form, (name, value) => (/password/i.test(name) ? undefined : value));
 
 /** What was typed over what the shop knows of the shopper, which may change before the form is seen again. */
 export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
@@ -42,10 +43,10 @@ export function keepDraft<T extends object>(form: string, get: () => T): Partial
   whenLeaving(() => {
     if (session.logouts !== logouts) return;
     const owner = uid ?? session.getUserLoginData()?.uid;
-    setDrafts({ [keyOf(form)]: undefined, [keyOf(form, owner)]: { at: Date.now(), form: get() } });
+    setDrafts({ [keyOf(form)]: undefined, [keyOf(form, owner)]: { at: Date.now(), form: written(get()) } });
   });
   const { [keyOf(form)]: guests, [keyOf(form, uid)]: own } = drafts();
   const recent = guests && Date.now() < guests.at + GUEST_MS ? guests : undefined;
   const latest = uid && own && !(recent && recent.at > own.at) ? own : recent;
-  return (latest?.form ?? {}) as Partial<T>;
+  return tryParseJson<Partial<T>>(latest?.form, {});
 }
