@@ -14,6 +14,7 @@ let config: {
   timeZoneOffset: number;
   branch: Record<string, unknown>;
   retailer: { settings: Record<string, unknown> };
+  setLocalStorageItem: (key: string, value: unknown) => void;
 };
 let cart: { lines: Record<string, unknown>; total: { crossProductTagTypes?: Record<string, unknown> } };
 let times: QvDeliveryTimesService;
@@ -23,7 +24,8 @@ beforeEach(() => {
   localStorage.clear();
   // A Monday, 02:00 UTC.
   vi.useFakeTimers({ now: new Date('2026-03-02T02:00:00Z') });
-  config = { timeZoneOffset: 240, branch: { id: 1 }, retailer: { settings: {} } };
+  const setLocalStorageItem = (key: string, value: unknown) => localStorage.setItem(key, String(value));
+  config = { timeZoneOffset: 240, branch: { id: 1 }, retailer: { settings: {} }, setLocalStorageItem };
   cart = { lines: {}, total: {} };
   TestBed.configureTestingModule({
     providers: [

@@ -111,8 +111,9 @@ export const OF_RETAILER = [
 
 /** How the storage calls it. */
 export function nameOf(key: string): string {
+  if (!(OF_RETAILER as readonly string[]).includes(key)) return key;
   const { multiRetailers, retailerId } = qv.mobileData;
-  return multiRetailers.is && (OF_RETAILER as readonly string[]).includes(key) ? `${key}.of.${retailerId}` : key;
+  return multiRetailers.is ? `${key}.of.${retailerId}` : key;
 }
 
 /** The browser's own storage, for keys of a list. Elsewhere nobody touches it. */

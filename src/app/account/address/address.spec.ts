@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import { UIRouterGlobals } from '@uirouter/angular';
 import { AddressSetup, findAddresses } from '../../../testing/addresses';
 import { DELIVERY_AREA_METHODS } from '../../areas/enums';
+import { Session } from '../session';
 import type { Address } from '../types';
 import { User } from '../user';
 import { AccountAddress } from './address';
@@ -11,7 +13,14 @@ function create(setup: AddressSetup, address: Address) {
   const { providers, request } = findAddresses(setup);
   const settings = { addresses: [address] };
   const user = { settings, getUserSettings: vi.fn(async () => settings), refresh: async () => undefined };
-  TestBed.configureTestingModule({ providers: [...providers, { provide: User, useValue: user }] });
+  TestBed.configureTestingModule({
+    providers: [
+      ...providers,
+      { provide: Session, useValue: { getUserLoginData: () => ({ uid: 7 }) } },
+      { provide: UIRouterGlobals, useValue: { current: {} } },
+      { provide: User, useValue: user },
+    ],
+  });
   return { fixture: TestBed.createComponent(AccountAddress), request, settings };
 }
 

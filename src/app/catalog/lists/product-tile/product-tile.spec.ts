@@ -10,7 +10,7 @@ it.each([
   ['a special alone', true, false, '8.00'],
   ['a product', false, false, '8.00 10.00'],
 ])('a tile shows the price of %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
-  globalThis.qv = { mobileData: {} } as typeof qv;
+  globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   const settings = { isNewPromotionDesignEnabled: true, isShowOriginalPrice };
   const { cart } = createCart({
     config: { retailer: { settings } },

@@ -18,7 +18,7 @@ it.each([
   ['2 for 10', QvPromotion, '2 for 10'],
   ['a seal', QvSaleIcon, 'Buy 2'],
 ])('a product’s promotion isn’t shown for its case: %s', async (_name, badge, text) => {
-  globalThis.qv = { mobileData: {} } as typeof qv;
+  globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   // A part of it is fetched later.
   await TestBed.configureTestingModule({ imports: [badge] }).compileComponents();
   createCart({ providers: [OpenTooltip, SpecialDetailsDialog].map(provide => ({ provide, useValue: {} })) });
