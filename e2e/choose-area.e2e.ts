@@ -309,6 +309,26 @@ test.describe('a new visitor', () => {
   test.describe('with a mouse', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
+    test('finds the field ready to be typed into, where it stays', async ({ page }) => {
+      await page.emulateMedia({ reducedMotion: 'reduce' });
+      await page.goto('/');
+      await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+      const field = page.getByRole('dialog').getByRole('combobox');
+      await expect(field).toBeFocused();
+      await expect(page.getByRole('option', { name: 'Haifa' })).toBeVisible();
+      const place = await field.boundingBox();
+      await field.dblclick();
+      await field.fill('hai');
+      await expect(page.getByRole('option')).toHaveCount(1);
+      expect(await field.boundingBox()).toEqual(place);
+      // Escape closes one after the other.
+      await field.press('Escape');
+      await expect(page.getByRole('option')).toHaveCount(0);
+      await expect(field).toHaveValue('hai');
+      await field.press('Escape');
+      await expect(field).toHaveCount(0);
+    });
+
     test('types another area at once, also after a step back', async ({ page }) => {
       const dialog = await changeArea(page);
       await expect(page.locator('#area')).toBeFocused();
@@ -320,11 +340,18 @@ test.describe('a new visitor', () => {
     });
   });
 
-  test('may choose the area before that, by any town in it', async ({ page }) => {
+  test('may look the area up before that, by any town in it', async ({ page, demo }) => {
+    demo.fail('/retailers/1', 500);
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
-    await type(page.locator('#area'), 'Nesher', 40);
-    await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
+    const dialog = page.locator('qv-dialog-container');
+    const retry = dialog.getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    demo.fail('/retailers/1', 200);
+    await retry.click();
+    await type(dialog.getByRole('combobox'), 'nesh');
+    await page.getByRole('option', { name: 'Nesher' }).click();
+    await dialog.getByRole('button', { name: 'Choose' }).click();
     await goOn(page);
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   });

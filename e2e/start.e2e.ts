@@ -341,8 +341,9 @@ test.describe('in the phone app', () => {
       const dialog = page.getByRole('dialog');
       await dialog.waitFor();
       await answer();
-      await page.locator('#area').fill('Tel Aviv');
-      await dialog.getByRole('button', { name: 'Check' }).click();
+      await dialog.getByRole('combobox').fill('Tel');
+      await page.getByRole('option', { name: 'Tel Aviv' }).first().click();
+      await dialog.getByRole('button', { name: 'Choose' }).click();
       await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
       await expect(dialog).toHaveCount(0);
       await page.waitForTimeout(500);

@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { ChooseAreaDialog } from '../choose-area-dialog';
 import { ChosenArea } from '../chosen-area';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
@@ -55,8 +55,8 @@ let isClosed = false;
   `,
 })
 export class DeliveryArea {
-  private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
+  private readonly design = inject(MDesign);
 
   protected get isShown(): boolean {
     const { chooseAreaEvent, branchAreaId } = this.chosen;
@@ -69,6 +69,7 @@ export class DeliveryArea {
 
   protected openAreasDialog(): void {
     this.closeToast();
-    quietly(this.chooseArea.show({ allowClosing: true }));
+    const load = () => import('../delivery-area-alert/delivery-area-alert').then(m => m.DeliveryAreaAlert);
+    quietly(this.design.dialog({ load }));
   }
 }

@@ -2,6 +2,7 @@ import { DestroyRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { Session } from '../../account/session';
 import { Config } from '../../frame/config/config';
 import { FiltersManager } from './filters-manager';
@@ -101,6 +102,20 @@ it('writes the address, and leaves nothing there that is not chosen', async () =
   expect(state.go.mock.calls.map(([, params]: unknown[]) => params)).toEqual([
     { filters: { queryInBrand: 'milk', brand: [4] }, sort: { name: 'price', isDesc: true } },
     { filters: null, sort: null },
+  ]);
+});
+
+it('writes what the whole shop is filtered by, but not what comes with express delivery', async () => {
+  const { manager, state, tagFilter } = setUp({ stored: [5] });
+  const isExpress = vi.spyOn(TestBed.inject(DeliveryMode), 'isExpress', 'get').mockReturnValue(true);
+  const tags = tagFilter();
+  tags.selected = [3, 5, 1088];
+  await manager.setFiltersToUrl([tags]);
+  isExpress.mockReturnValue(false);
+  await manager.setFiltersToUrl([tags]);
+  expect(state.go.mock.calls.map(([, params]: unknown[]) => params)).toEqual([
+    { filters: { productTag: [3, 5] } },
+    { filters: { productTag: [3, 5, 1088] } },
   ]);
 });
 

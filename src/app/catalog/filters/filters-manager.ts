@@ -143,9 +143,9 @@ export class FiltersManager {
     others: Record<string, unknown> = {},
   ): Promise<void> {
     const selection = Object.fromEntries(
-      filters.map(({ name, selected, items, isPermanent }) => {
-        // What the whole shop is filtered by may be another when the shopper comes back.
-        const own = selected.filter(id => !isPermanent || !this.permanent.hasProductTagFilter(id));
+      filters.map(({ name, selected, items, isLocked }) => {
+        // What comes with express delivery goes with it, and mustn't come back with the address.
+        const own = selected.filter(id => !isLocked?.(id));
         const values = own.map(id => items.find(({ value }) => value === id)?.word ?? id);
         return [name, values.length ? values : null];
       }),

@@ -1,0 +1,33 @@
+import { TestBed } from '@angular/core/testing';
+import { User } from '../../account/user';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
+import { ChooseAreaDialog } from '../choose-area-dialog';
+import { DeliveryAreaAlert } from './delivery-area-alert';
+
+it('finds areas and their towns by how they begin, those of closed branches too, but none that can’t be chosen', async () => {
+  const areas = (...names: string[]) => names.map((name, id) => ({ id, name, deliveryTypeId: 1 }));
+  const krayot = { id: 7, name: 'The Krayot', names: ['The Krayot', 'Kiryat Bialik', 'חיפה'].map(name => ({ name })) };
+  const carts = [{ id: 9, name: 'Haifa, from the store', deliveryTypeId: 3 }];
+  const branches = [
+    { areas: areas('Haifa', 'Old Haifa') },
+    { isDisabled: true, areas: areas('haifa Port') },
+    {},
+    { areas: [{ ...krayot, deliveryTypeId: 1 }, ...carts] },
+  ];
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: User, useValue: { getRetailerData: async () => ({ branches }) } },
+      { provide: ChooseAreaDialog, useValue: {} },
+      { provide: OpenDialog, useValue: {} },
+    ],
+  });
+  const dialog = TestBed.runInInjectionContext(() => new DeliveryAreaAlert());
+  // What is typed before they are known counts.
+  const found = dialog.querySearch();
+  dialog.searchText = 'HAI';
+  expect((await found).map(({ name }) => name)).toEqual(['Haifa', 'haifa Port']);
+  for (const [text, name] of Object.entries({ kiry: 'Kiryat Bialik', חיפ: 'חיפה' })) {
+    dialog.searchText = text;
+    expect(await dialog.querySearch()).toMatchObject([{ id: 7, name }]);
+  }
+});

@@ -1,0 +1,128 @@
+import { Component, inject } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { User } from '../../account/user';
+import type { Area } from '../../frame/config/types';
+import { OpenDialog } from '../../frame/dialogs/open-dialog';
+import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
+import { TranslatePipe } from '../../frame/filters/translate';
+import { quietly } from '../../frame/quietly';
+import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
+import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
+import { LoadFailed } from '../../frame/widgets/load-failed';
+import { ChooseAreaDialog } from '../choose-area-dialog';
+import { DELIVERY_TYPES } from '../enums';
+
+/** The others can't be chosen where this leads to, which would say that nobody delivers there. */
+const isOffered = ({ deliveryTypeId }: Area) =>
+  deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
+
+/** Tells whether the retailer serves an area. Changes nothing itself, but leads to where the area can be chosen. */
+@Component({
+  selector: 'qv-delivery-area-alert',
+  imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, LoadFailed, TranslatePipe],
+  template: `
+    <qv-dialog class="in-steps" [heading]="'Choose your delivery area' | translate">
+      @if (hasFailed) {
+        <load-failed (retry)="load()" />
+      } @else {
+        <div>
+          <input
+            name="area"
+            [attr.cdkFocusInitial]="hasMouse || null"
+            [attr.aria-label]="'Type in city' | translate"
+            [placeholder]="'Type in city' | translate"
+            [(ngModel)]="searchText"
+            [qvAutocomplete]="list"
+          />
+          <qv-autocomplete
+            #list
+            qvShowOnFocus
+            mobile
+            [threshold]="0"
+            [(qvModel)]="searchText"
+            [(qvOptionModel)]="selectedArea"
+            [qvGetOptions]="querySearch"
+            [qvValue]="nameOf"
+            [qvIdentifier]="idOf"
+          />
+        </div>
+        <p role="status">
+          @if (selectedArea) {
+            {{ 'We serve your area' | translate: ':' }} {{ selectedArea.name }}
+          } @else if (isUnknown) {
+            {{ 'No results found' | translate }}
+          }
+        </p>
+      }
+      @if (selectedArea) {
+        <button type="button" class="button" actions (click)="choose(selectedArea)">{{ 'Choose' | translate }}</button>
+      }
+    </qv-dialog>
+  `,
+  styles: `
+    /* The list would move the field up and down while it is typed into. */
+    qv-dialog {
+      @media (width < 600px) {
+        min-height: calc(100dvh - 40px);
+      }
+    }
+
+    /* The list stands in the flow, where the dialog doesn't cut it off. */
+    qv-autocomplete {
+      display: block;
+      position: static;
+    }
+
+    p {
+      min-height: 3em;
+      padding-block-start: var(--s3);
+    }
+  `,
+})
+export class DeliveryAreaAlert {
+  private readonly chooseArea = inject(ChooseAreaDialog);
+  private readonly dialog = inject(OpenDialog);
+  private readonly user = inject(User);
+  private areas!: Promise<Area[]>;
+  /** The list that comes with the focus takes no room from a keyboard then. */
+  protected readonly hasMouse = matchMedia('(hover: hover)').matches;
+  protected hasFailed = false;
+  searchText = '';
+  protected selectedArea: Area | null = null;
+  /** No area, and no town in one, begins like the typed text. */
+  protected isUnknown = false;
+
+  constructor() {
+    this.load();
+  }
+
+  protected load(): void {
+    this.hasFailed = false;
+    this.areas = this.user
+      .getRetailerData()
+      .then(({ branches }) => branches.flatMap(({ areas = [] }) => areas).filter(isOffered));
+    this.areas.catch(() => (this.hasFailed = true));
+  }
+
+  readonly querySearch = async (): Promise<Area[]> => {
+    const areas = await this.areas;
+    const text = this.searchText.trim().toLowerCase();
+    const isMeant = ({ name }: { name?: string }) => !!name?.toLowerCase().startsWith(text);
+    // Shoppers know their town, which needn't be what the area is called.
+    const found = areas.flatMap(area => {
+      const named = [area, ...(area.names ?? [])].find(isMeant);
+      return named ? { ...area, name: named.name } : [];
+    });
+    this.isUnknown = !found.length;
+    return found;
+  };
+
+  protected choose({ name, deliveryTypeId }: Area): void {
+    this.dialog.hide();
+    const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
+    quietly(this.chooseArea.show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup }));
+  }
+
+  protected readonly nameOf = ({ name = '' }: Area) => name;
+  protected readonly idOf = ({ id }: Area) => id;
+}
