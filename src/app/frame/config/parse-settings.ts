@@ -50,7 +50,7 @@ export function parseSwitches(settings: object): void {
   const known = settings as Record<string, unknown>;
   for (const name of SWITCHES) {
     const value = known[name];
-    if (typeof value === 'string') known[name] = /^(true|1)$/i.test(value);
+    if (value && typeof value === 'string') known[name] = /^(true|1)$/i.test(value);
   }
 }
 

@@ -58,7 +58,7 @@ export class PointsAccumulationProgressBar {
   private named(text: string): string {
     const name = this.page.userData?.firstName ?? '';
     if (name) return text.replaceAll('{Customer Name}', () => name);
-    const rest = text.replace(/^\{Customer Name\},? *|,? *\{Customer Name\}/g, '');
-    return rest.replace(/^\p{L}/u, first => first.toUpperCase());
+    const rest = text.replace(/^\{Customer Name\},? *(.?)/u, (_, first: string) => first.toUpperCase());
+    return rest.replace(/,? *\{Customer Name\}/g, '');
   }
 }
