@@ -12,7 +12,8 @@ const HOUR = 3_600_000;
 
 function openShop() {
   const settings = {
-    addresses: [{ text1: 'Herzl 5' }],
+    id: 501 as number | undefined,
+    addresses: [{ text1: 'Herzl 5', apartment: '3' }],
     phones: [{ phoneNumber: '050' }],
     creditCards: [{ id: 31 }],
     loyaltyClubs: [{}] as { redeemedPointsAmount?: number }[],
@@ -29,7 +30,7 @@ function openShop() {
 }
 
 /** Who has left the checkout at its last step, and comes back after `change`. */
-function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method?: 'pickAndGo') {
+function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method?: 'pickAndGo', isExpired = false) {
   const shop = openShop();
   const { chosen, settings } = shop;
   const [draft, origin] = [TestBed.inject(OrderDraft), TestBed.inject(DraftOrigin)];
@@ -40,7 +41,11 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   // What the shopper does in the checkout is no reason to begin anew.
   chosen.branchAreaId = 102;
   settings.loyaltyClubs[0].redeemedPointsAmount = 20;
+  const record = { ...settings };
+  // The record is nobody's then, until the next login.
+  if (isExpired) Object.assign(settings, { id: undefined, creditCards: [], addresses: [] });
   leave();
+  Object.assign(settings, record);
   change(shop);
   origin.forgetOutdated(method);
   const { state, paymentDetails } = draft;
@@ -55,12 +60,18 @@ it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
   ['the day', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
   ['the area', ({ chosen }) => (chosen.branchAreaId = 105), [true, false, false]],
   ['the shop’s mode', ({ mode }) => (mode.isExpress = true), [true, false, false]],
-  ['the stored address', ({ settings }) => (settings.addresses = [{ text1: 'Herzl 6' }]), [true, false, false]],
+  ['the stored address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), [true, false, false]],
+  ['the stored flat', ({ settings }) => (settings.addresses[0].apartment = '4'), [true, false, false]],
   ['the stored phone', ({ settings }) => (settings.phones = []), [true, false, false]],
   ['the cards', ({ settings }) => (settings.creditCards = []), [true, true, false]],
   ['the points set aside', ({ settings }) => (settings.loyaltyClubs = [{}]), [true, true, false]],
 ])('when %s has changed, of what was given, the step and the payment stay %j', (_, change, kept) => {
   expect(comeBack(change)).toEqual(kept);
+});
+
+it('a login that expires in the checkout changes nothing', () => {
+  expect(comeBack(() => undefined, undefined, true)).toEqual([true, true, true]);
+  expect(comeBack(({ settings }) => (settings.id = undefined))).toEqual([true, true, true]);
 });
 
 it('a cart of the store’s begins an order of its own', () => {

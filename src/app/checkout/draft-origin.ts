@@ -1,5 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { fullName } from '../account/full-name';
 import { User } from '../account/user';
+import { FIELDS } from '../areas/address-form/fields';
 import { ChosenArea } from '../areas/chosen-area';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
@@ -24,14 +26,14 @@ export class DraftOrigin {
   private readonly mode = inject(DeliveryMode);
   private readonly user = inject(User);
   /** As it was when the checkout opened, while that is open. */
-  private home?: string;
+  private opened?: MadeFrom;
 
   /** The checkout is open: what changes there is the shopper's doing, but for their record. */
   follow(destroyRef: DestroyRef): void {
-    this.home = this.now.home;
+    const opened = (this.opened = this.now);
     destroyRef.onDestroy(() => {
-      if (this.draft.method) this.draft.madeFrom = { ...this.now, home: this.home! };
-      this.home = undefined;
+      if (this.draft.method) this.draft.madeFrom = { ...this.now, home: opened.home };
+      this.opened = undefined;
     });
   }
 
@@ -40,23 +42,33 @@ export class DraftOrigin {
     const { draft, now } = this;
     const { madeFrom: before = now } = draft;
     const isOthers = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);
-    if (this.home !== undefined && !isOthers) return;
+    if (this.opened && !isOthers) return;
     const isOver = isOthers || before.cartId !== now.cartId || now.at - before.at > DAY;
+    const hasChanged = (what: 'home' | 'money') => !!before[what] && !!now[what] && before[what] !== now[what];
     if (isOver) dropDetails();
-    if (isOver || before.place !== now.place || before.home !== now.home) draft.begin();
-    else if (before.money !== now.money) draft.paymentDetails = undefined;
+    if (isOver || before.place !== now.place || hasChanged('home')) draft.begin();
+    else if (hasChanged('money')) draft.paymentDetails = undefined;
   }
 
   private get now(): MadeFrom {
-    const { addresses, phones, creditCards, ebtCards, paypalAccounts, loyaltyClubs } = this.user.settings;
-    const { text1, street, houseNumber, city } = addresses?.[0] ?? {};
-    const points = loyaltyClubs?.map(({ redeemedPointsAmount = 0 }) => redeemedPointsAmount);
     return {
       cartId: this.cart.serverCartId,
       place: JSON.stringify([this.chosen.branchAreaId, this.mode.isExpress]),
-      home: JSON.stringify([text1, street, houseNumber, city, phones]),
-      money: JSON.stringify([creditCards, ebtCards, paypalAccounts, points]),
+      // A login that expires empties the record, which says nothing of the shopper.
+      ...(this.user.settings.id && this.record),
       at: Date.now(),
+    };
+  }
+
+  private get record() {
+    const { settings } = this.user;
+    const { addresses, phones, creditCards, ebtCards, paypalAccounts, loyaltyClubs } = settings;
+    // Not where it lies on the map, which the form takes out of the record.
+    const address = Object.values(FIELDS).map(({ property }) => addresses?.[0]?.[property]);
+    const points = loyaltyClubs?.map(({ redeemedPointsAmount = 0 }) => redeemedPointsAmount);
+    return {
+      home: JSON.stringify([fullName(settings), address, phones]),
+      money: JSON.stringify([creditCards, ebtCards, paypalAccounts, points]),
     };
   }
 }

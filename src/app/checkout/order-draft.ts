@@ -11,10 +11,10 @@ export interface MadeFrom {
   cartId?: number;
   /** The shopper's area, and whether the shop is in express mode. */
   place: string;
-  /** The shopper's own address and phones. */
-  home: string;
+  /** The shopper's own name, address and phones, as far as their record is known. */
+  home?: string;
   /** Their cards and accounts, and the points that are set aside. */
-  money: string;
+  money?: string;
   at: number;
 }
 
