@@ -189,6 +189,7 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
   expect(go).not.toHaveBeenCalled();
   expect(cart.clear).not.toHaveBeenCalled();
   expect(emit).toHaveBeenCalledWith('qvApi.error', expect.anything());
+  expect(localStorage.getItem('latestCheckoutData')).toBeNull();
 });
 
 const there = { orderExists: true, orderId: 7 };

@@ -102,7 +102,11 @@ export class OrderSubmission {
           },
     });
     if (ending.is === 'free') await this.bit.pay(request);
-    if (isSent && ending.is !== 'placed') draft.paymentDetails = withoutConsent(draft.paymentDetails);
+    if (isSent && ending.is !== 'placed') {
+      draft.paymentDetails = withoutConsent(draft.paymentDetails);
+      // Another device may order that cart yet, for another address.
+      if (ending.is !== 'unknown') this.latest.forget();
+    }
     return ending;
   }
 

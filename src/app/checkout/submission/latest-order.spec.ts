@@ -1,0 +1,23 @@
+import { TestBed } from '@angular/core/testing';
+import { Cart } from '../../cart/cart';
+import { LatestOrder } from './latest-order';
+import type { OrderRequest } from './types';
+
+/** The app, which may have been loaded anew. */
+function openShop(): LatestOrder {
+  TestBed.resetTestingModule().configureTestingModule({ providers: [{ provide: Cart, useValue: {} }] });
+  return TestBed.inject(LatestOrder);
+}
+
+beforeEach(() => localStorage.clear());
+
+it('an order whose answer comes after a reload is still known, and one of another cart isn’t', () => {
+  const request = { cartId: 9, friendlyName: 'Rosa', payments: [{ methodId: 2, token: 'secret' }] };
+  openShop().note(request as unknown as OrderRequest, 100);
+  expect(JSON.stringify(localStorage)).not.toContain('secret');
+  const latest = openShop();
+  latest.keep(6, 8);
+  expect(latest.find(6)).toBeUndefined();
+  latest.keep(7, 9);
+  expect(openShop().find(7)).toMatchObject({ friendlyName: 'Rosa' });
+});
