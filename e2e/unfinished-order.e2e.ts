@@ -50,3 +50,17 @@ test.describe('of a guest', () => {
     await expect(page).toHaveURL(/\/cart\/checkout/);
   });
 });
+
+test.describe('an order that is fetched', () => {
+  test.use({ area: 105 });
+
+  test('waits where the shopper wants it, also after a reload', async ({ page }) => {
+    await page.goto('/cart/checkout/pickup/address');
+    const point = page.getByLabel('Pickup address');
+    await point.selectOption({ label: 'Savidor station lockers' });
+    await page.reload();
+    await expect(point.locator('option:checked')).toHaveText('Savidor station lockers');
+    await next(page).click();
+    await expect(page.getByRole('main')).toContainText('Savidor station lockers');
+  });
+});

@@ -54,6 +54,8 @@ export class CheckoutAddressCtrl {
   /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
+  /** Chosen before the app was loaded anew. */
+  private point: GivenDetails['point'];
 
   constructor() {
     this.fillIn();
@@ -91,7 +93,13 @@ export class CheckoutAddressCtrl {
   });
 
   private beginPickup(): void {
-    if (!this.isPointChosen) this.delivery.setAreaByConfigAreaId();
+    const { delivery, point } = this;
+    if (!this.isPointChosen) {
+      delivery.setAreaByConfigAreaId();
+      const again =
+        point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
+      if (again) this.draft.timesDetails!.branchArea = again;
+    }
     // The total is without what a delivery would have cost.
     void this.delivery.addDeliveryProduct();
   }
@@ -111,8 +119,9 @@ export class CheckoutAddressCtrl {
 
   /** What the shopper has given or emptied before stays so. */
   private fillIn(): void {
-    const { address, mobilePhone } = keepGiven(() => this.given);
+    const { address, mobilePhone, point } = keepGiven(() => this.given);
     const { draft, known } = this;
+    this.point = point;
     draft.mobilePhone ??= mobilePhone;
     Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
   }
@@ -123,9 +132,11 @@ export class CheckoutAddressCtrl {
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // A pin without a house number has other fields, which only the map opens.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
+    const id = this.draft.isDelivery ? undefined : this.draft.timesDetails?.branchArea?.area.id;
     return {
       address: isOther && isWhole ? details : undefined,
       mobilePhone: phone.isChanged ? phone.mobilePhone : undefined,
+      point: id ? { id, from: this.chosen.branchAreaId } : undefined,
     };
   }
 

@@ -14,6 +14,8 @@ export const DAY = 24 * 60 * 60 * 1000;
 export interface GivenDetails {
   address?: AddressDetails;
   mobilePhone?: MobilePhone;
+  /** Where to pick the order up, for who shops in that area. */
+  point?: { id: number; from?: number };
   /** When the order is to come, and how. */
   times?: TimesDetails & { method?: CheckoutMethod };
   preferences?: Pick<OrderDraft, 'leaveByTheDoor' | 'receiptOption' | 'substitutePreference'>;
