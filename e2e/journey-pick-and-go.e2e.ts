@@ -77,6 +77,21 @@ test('whoever thinks better of it orders a cart of their own the usual way', asy
   await expect(page).toHaveURL('/cart');
 });
 
+test('the cart for the week waits meanwhile, and is there again wherever the shopper goes then', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  const [own] = demo.state.carts.keys();
+  await scan(page, demo);
+  await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
+  expect(cart(demo, own)).toEqual(['Basmati rice 10 units']);
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await follow(page, '/specials');
+  await expect(page.locator('.btn-cart')).toContainText('1');
+  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
+
 test('whoever leaves while the card is being read keeps their own cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await begin(page, demo);

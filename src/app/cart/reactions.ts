@@ -136,8 +136,8 @@ export class CartReactions {
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // The other cart is neither for the order in edit, nor in its way.
-    const isBusy = this.destination.isFor('app.cart.checkout') || this.edit.isOn;
+    // The other cart is neither for the order in edit, nor in its way, and one that is set aside comes back by itself.
+    const isBusy = this.destination.isFor('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);

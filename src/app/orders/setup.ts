@@ -1,9 +1,11 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { TransitionService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { MAY_JOIN_EDIT } from '../cart/ordered-cart';
 import { Config } from '../frame/config/config';
 import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { fill } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
 
@@ -14,6 +16,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     void inject(Config)
       .waitForInit()
       .then(() => orders.watchEditOrderId());
+  }),
+  provideAppInitializer(() => {
+    const edit = inject(OrderEdit);
+    // Who leaves the store's cart finds their own wherever they go.
+    inject(TransitionService).onSuccess({}, () => void (edit.hasBrokenOff && quietly(edit.catchUp())));
   }),
   fill(MAY_JOIN_EDIT, orderId => inject(OrderEdit).mayJoin(orderId)),
   urlDialog({

@@ -189,6 +189,11 @@ export class OrderEdit {
     while (this.isBehind) await (await this.entry()).follow();
   }
 
+  /** The shop's cart is for something else, or was so until now. */
+  get isOwnCartAside(): boolean {
+    return !!editNote().ownCartId;
+  }
+
   /** The cart is for nothing else any more, but the shopper's own isn't back yet. */
   get hasBrokenOff(): boolean {
     return this.mayHaveBrokenOff && !this.orderId && !this.isInStore && this.cart.isInStep;
