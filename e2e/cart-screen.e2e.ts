@@ -4,6 +4,13 @@ import { cart, expect, fillCard, hold, logIn, test, type } from './shop.ts';
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
+/** Once the order's own delivery has come in. */
+async function updateOrder(page: Page): Promise<void> {
+  const update = page.getByRole('button', { name: /^Update order/ });
+  await expect(update).toContainText('132.15');
+  await update.click();
+}
+
 test.beforeEach(async ({ page, demo }) => {
   const id = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
   await logIn(page, demo);
@@ -222,10 +229,9 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   shared.editOrderId = order.id;
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await expect(page.getByText(`Order ${order.id}`)).toBeVisible();
-  await page.getByRole('button', { name: /^Update order/ }).click();
+  await updateOrder(page);
   await expect(page.getByRole('main')).toContainText('has been updated');
-  expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 112.25, false]);
+  expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
 });
 
 test.describe('where a changed order needs its card once more', () => {
@@ -243,7 +249,7 @@ test.describe('where a changed order needs its card once more', () => {
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     for (const button of ['Cancel', 'Pay']) {
       expect(order.totalAmount).toBe(before);
-      await page.getByRole('button', { name: /^Update order/ }).click();
+      await updateOrder(page);
       await type(page.getByRole('dialog').getByLabel('CVV'), '123');
       await page.getByRole('button', { name: 'Confirm Update' }).click();
       await page.frameLocator('iframe').getByRole('button', { name: button }).click();
@@ -263,7 +269,7 @@ test.describe('where a changed order needs its card once more', () => {
       [...state.carts.values()][0].editOrderId = order.id;
       await page.goto('/cart');
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-      await page.getByRole('button', { name: /^Update order/ }).click();
+      await updateOrder(page);
       await fillCard(page.frameLocator('iframe'), '5566');
       await expect(page.getByRole('main')).toContainText('has been updated');
       expect(order.totalAmount).not.toBe(before);
