@@ -107,6 +107,7 @@ export const OF_RETAILER = [
   'unsentCartLines',
   'zentaroExternalCheckoutData',
   'zentaroExternalCheckoutUser',
+  'zentaroOrderEdit',
 ] as const satisfies DeviceKey[];
 
 /** How the storage calls it. */

@@ -7,6 +7,7 @@ import { OF_RETAILER } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 import { wait } from '../../frame/wait';
+import { changeNote, editNote } from '../../orders/edit/edit-note';
 import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -96,6 +97,8 @@ export class AreaChoice {
     }
 
     this.chosen.endLink();
+    // Whom an order in edit has led elsewhere isn't led back from where they want to be now.
+    if (editNote().ownPlace) changeNote({ ownPlace: undefined });
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
