@@ -175,7 +175,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.carts.endOf(this.orderId());
+      await this.carts.endOf(this.orderId(), 'closed');
     }
     this.loading = false;
   }

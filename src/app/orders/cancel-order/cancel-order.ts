@@ -44,7 +44,7 @@ export class CancelOrder {
     // The pressed button goes, and what stands here now is to be read.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
     // What the shopper puts into the cart from now on is for another order.
-    void this.carts.endOf(this.order().id);
+    void this.carts.endOf(this.order().id, 'tooLate');
     // So are the credit and the points that it had taken.
     void this.user.refresh();
   });

@@ -27,10 +27,11 @@ import { OwnCart } from './own-cart';
  * How an edit ends:
  * - `saved`: the cart has become the order;
  * - `givenUp`: the order stays as it was placed; fails, and the edit goes on, when the back end can't be told;
- * - `tooLate`: the order can't be changed any more, and the edit ends even if the back end can't be told;
+ * - `closed`: the same for what was tried in a dialog that doesn't wait: the edit ends even if the back end can't be told;
+ * - `tooLate`: so it does when the order can't be changed any more, and what was put in beyond it is for the next one;
  * - `elsewhere`: another device or tab has ended it, as the cart says.
  */
-export type Ending = 'saved' | 'givenUp' | 'tooLate' | 'elsewhere';
+export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
 
@@ -122,9 +123,9 @@ export class CartSwap {
     });
   }
 
-  /** The order can't be changed any more: ends its edit, if there is one. */
-  async endOf(orderId: number): Promise<void> {
-    if (orderId === this.edit.orderId) await this.end('tooLate');
+  /** Ends the edit of that order, if it is the one that is on. */
+  async endOf(orderId: number, how: Ending): Promise<void> {
+    if (orderId === this.edit.orderId) await this.end(how);
   }
 
   /** The shop's cart becomes one for what is packed in the store, as long as that is wanted. */
@@ -208,24 +209,25 @@ export class CartSwap {
     const orderId = cart.editOrderId!;
     // What the shopper has put in since then isn't for this order.
     const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
+    const endsAnyway = isTooLate || how === 'closed';
     let ordered = isTooLate && order ? quantitiesOf(order) : quantitiesIn(cart);
     let taken: NewLine[] = [];
     let isFree = true;
     try {
       // Without a network all stays as it is.
-      if (!isTooLate) await cart.init();
+      if (!endsAnyway) await cart.init();
       changeNote({ isEndedHere: true, isOnItsWay: true });
       taken = notOrdered(cart);
       const more = notOrdered(cart, ordered);
       ordered = {};
       void cart.clear();
       if (more.length) this.add(more);
-      await (isTooLate ? quietly(cart.init()) : cart.init());
+      await (endsAnyway ? quietly(cart.init()) : cart.init());
       await this.request('cancelEdit', orderId, SILENT);
     } catch (failure) {
       // Another tab may have ended it, and the cart with it.
       if (isGone(failure)) beginNextCart(cart, ordered);
-      else if (isTooLate) isFree = false;
+      else if (endsAnyway) isFree = false;
       // Without an answer the back end may have heard it.
       else if (!isOutage(failure) || !(await this.isOver())) {
         changeNote({ isEndedHere: false, isOnItsWay: false });

@@ -182,7 +182,7 @@ export class EditEntry {
     try {
       return await atLast(ask, () => this.cart.editOrderId === orderId);
     } catch (refusal) {
-      if (refusal) await this.carts.endOf(orderId);
+      if (refusal) await this.carts.endOf(orderId, 'tooLate');
       throw refusal;
     }
   }
