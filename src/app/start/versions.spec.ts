@@ -44,6 +44,16 @@ it('a page that has been open for three hours starts afresh when the shopper com
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
+it('who has gone on before a late answer isn’t interrupted until they come back once more', async () => {
+  request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
+  expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
+  await vi.advanceTimersByTimeAsync(2000);
+  window.dispatchEvent(new Event('pointerdown'));
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(start).not.toHaveBeenCalled();
+  expect(await comeBack(MINUTE)).toEqual([2, 1]);
+});
+
 it('a page that is in use for six hours starts afresh only for a newer release', async () => {
   const use = setInterval(() => window.dispatchEvent(new Event('keydown')), 5 * MINUTE);
   expect(await comeBack(5.9 * HOUR)).toEqual([0, 0]);

@@ -9,6 +9,8 @@ const HOUR = 60 * 60_000;
 /** Offers, prices, times and all that the retailer has set may be others by then. */
 const OLD_AFTER = 3 * HOUR;
 const CHECK_EVERY = 6 * HOUR;
+/** Who has gone on for longer, before the back end answered, isn't interrupted any more. */
+const SOON = 5000;
 
 /**
  * Whoever comes back finds the shop of today: a page that has been open for some hours starts afresh when it is looked at
@@ -27,12 +29,13 @@ export function followVersions(): void {
     // Who has only looked at a message goes on where they are.
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
-    if (isChecking || !(isOld || isDue)) return;
+    if (isChecking || !(isOld || isDue) || afresh.isHalfDone) return;
     isChecking = true;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
     const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
     const answer = await asked.catch(failure => (isOutage(failure) ? undefined : { version: undefined }));
     isChecking = false;
+    if (usedAt > now && Date.now() - now > SOON) return;
     const { version = qv.version } = answer ?? {};
     if (answer && (isOld || (qv.version && version !== qv.version))) await afresh.start();
   };

@@ -1,5 +1,5 @@
-import { Component, DestroyRef, ElementRef, OnInit, inject, input, output } from '@angular/core';
-import { FormsModule } from '@angular/forms';
+import { Component, DestroyRef, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
+import { FormsModule, NgForm } from '@angular/forms';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
@@ -40,9 +40,12 @@ export class AccountAddress implements OnInit {
   private readonly changes = inject(ChangeSettings);
   private readonly config = inject(Config);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly fields = viewChild(NgForm);
   protected readonly form = inject(AddressForm);
   private readonly staying = staying();
   private readonly user = inject(User);
+  /** The address with which the form has begun, as the shopper's record had it. */
+  private loaded?: string;
 
   /** The app's form is being saved. */
   readonly isBusy = input(false);
@@ -59,7 +62,8 @@ export class AccountAddress implements OnInit {
   );
 
   constructor() {
-    const renew = () => void (this.isChanged || this.isBusy() || this.load());
+    const isNew = () => JSON.stringify({ ...this.user.settings.addresses?.[0] }) !== this.loaded;
+    const renew = () => void (this.isChanged || this.isBusy() || !isNew() || this.load());
     inject(Events).on('user.renewed', renew, inject(DestroyRef));
   }
 
@@ -74,9 +78,11 @@ export class AccountAddress implements OnInit {
   readonly load = task(async () => {
     const { addresses } = await this.user.getUserSettings();
     const address: FormAddress = { ...addresses?.[0] };
+    this.loaded = JSON.stringify(address);
     dropUncheckedPlace(address, this.config.retailer!);
     // A saved pin has become an address like any other.
     this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
+    this.fields()?.control.markAsPristine();
     await this.form.load(address, { stored: address, isAccount: true });
   });
 

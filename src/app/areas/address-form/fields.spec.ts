@@ -1,7 +1,7 @@
 import { changedOnTop } from './fields';
 import type { FormAddress } from './types';
 
-const begun: FormAddress = { id: 5, city: 'Tel Aviv', street: 'Herzl', text1: 'Herzl 1', text2: '', lat: 1, lng: 1 };
+const begun: FormAddress = { city: 'Tel Aviv', street: 'Herzl', text1: 'Herzl 1', text2: '', lat: 1, lng: 1 };
 const now: FormAddress = { ...begun, street: 'Dizengoff', text1: 'Dizengoff 99', floor: '4', lat: 2, lng: 2 };
 
 it.each<[what: string, typed: FormAddress, now: FormAddress | undefined, sent: FormAddress]>([

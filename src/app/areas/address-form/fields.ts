@@ -93,9 +93,9 @@ const DETAILS = ['entry', 'floor', 'apartment', 'buildingCode', 'text2'] as cons
  * What was changed of the address that a form began with, on top of the one that holds now. A place is one thing: its
  * parts aren't mixed with those of another.
  */
-export function changedOnTop(address: FormAddress, begun: FormAddress, now: FormAddress = {}): FormAddress {
+export function changedOnTop(address: FormAddress, begun: FormAddress, now?: FormAddress): FormAddress {
   const place = (of: FormAddress) => ({ ...of, ...Object.fromEntries(DETAILS.map(each => [each, undefined])) });
-  if (!now.id || !isSameAddress(place(address), place(begun))) return { ...address };
+  if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
   const changed = DETAILS.filter(each => String(address[each] ?? '') !== String(begun[each] ?? ''));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }

@@ -27,7 +27,10 @@ async function open() {
   const { cart } = createCart({
     providers: [
       { provide: MDesign, useValue: { allClosed: async () => undefined } },
-      { provide: ShoppingList, useValue: { request, getList: answer, removeItem, patchShopListItems: answer } },
+      {
+        provide: ShoppingList,
+        useValue: { request, getList: answer, removeItem, changeItem: answer, patchShopListItems: answer },
+      },
       { provide: StateService, useValue: { go, params: { listId: 5 } } },
     ],
   });
@@ -68,4 +71,21 @@ it('a list stays with what another device has put on it since', async () => {
   expect(request).not.toHaveBeenCalledWith('DELETE', undefined, 5);
   expect(go).not.toHaveBeenCalled();
   expect(screen['allItems']!.map(({ product }) => product.id)).toEqual([2]);
+});
+
+it('a list that is read again keeps its rows, and what the shopper changes before the answer', async () => {
+  const { item, list, screen } = await open();
+  const [row] = screen['allItems']!;
+  list.items = [{ ...item(1), quantity: 3 }, item(2)];
+  await screen['renew']();
+  expect(screen['allItems']).toMatchObject([{ quantity: 3 }, { quantity: 1 }]);
+  expect(screen['allItems']![0]).toBe(row);
+
+  const late = { name: 'Week', items: list.items };
+  const answer = new Promise<typeof late>(resolve => setTimeout(() => resolve(late), 50));
+  vi.spyOn(TestBed.inject(ShoppingList), 'getList').mockReturnValueOnce(answer);
+  const renewing = screen['renew']();
+  screen['step'](row, 1);
+  await expect(renewing).rejects.toBeUndefined();
+  expect(row.quantity).toBe(4);
 });

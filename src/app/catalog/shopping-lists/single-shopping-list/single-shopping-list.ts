@@ -80,6 +80,8 @@ export class SingleShoppingListCtrl {
   /** So many of its products aren't sold any more, as the shopper knows. */
   private gone = 0;
   private renewing?: Promise<void>;
+  /** By the shopper, here. */
+  private timesChanged = 0;
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
@@ -114,23 +116,26 @@ export class SingleShoppingListCtrl {
 
   /** What another device has put on the list or taken off it. What the shopper is changing of it comes first. */
   private async renew(): Promise<void> {
+    const { timesChanged } = this;
     const isChanging = () => !!this.saves.size || !this.allItems || this.allItems.some(({ isRemoving }) => isRemoving);
     if (this.isBusy || isChanging()) throw undefined;
     const list = await this.lists.getList(this.listId, { fireAndForgot: true }).catch(this.leave);
-    if (isChanging()) throw undefined;
+    if (isChanging() || timesChanged !== this.timesChanged) throw undefined;
     if (list) this.take(list);
   }
 
   private take(list: ServerList): void {
-    const known = listItems(list.items);
+    // A row that stays is the same, whatever is being done with it.
+    const before = new Map(this.allItems?.map(item => [keyByLine(item), item]));
+    const known = listItems(list.items).map(item =>
+      Object.assign(before.get(keyByLine(item)) ?? item, { comments: undefined, ...item }),
+    );
     for (const item of known) {
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
       // Pieces are whole: an older list may hold a weight all the same.
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
     }
     markStock(known);
-    const choices = new Map(this.allItems?.map(item => [keyByLine(item), item.isChoosing]));
-    for (const item of known) item.isChoosing = choices.get(keyByLine(item));
     this.shoppingListName = list.name;
     this.allItems = known;
     this.isEmpty = !list.items.length;
@@ -205,6 +210,7 @@ export class SingleShoppingListCtrl {
 
   /** The back end gets one change of an item after the other, so that the last one holds. */
   protected save(item: ListItem): void {
+    this.timesChanged++;
     this.addUp();
     if (!this.saves.has(item)) void this.send(item);
   }
@@ -239,6 +245,7 @@ export class SingleShoppingListCtrl {
 
   protected async removeItem(item: ListItem): Promise<void> {
     if (item.isRemoving) return;
+    this.timesChanged++;
     item.isRemoving = true;
     const quantity = item.quantity || quantityInterval(item, item.soldBy);
     try {
