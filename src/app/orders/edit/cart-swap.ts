@@ -6,6 +6,7 @@ import { type OrderedCart, beginNextCart, notOrdered, quantitiesIn, quantitiesOf
 import { keyByLine } from '../../cart/line';
 import { isPaying } from '../../cart/paying';
 import { deletionOf, serverLine } from '../../cart/sync/server-line';
+import { storedCartId } from '../../cart/sync/stored-cart';
 import type { CartLine, NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { isGone, isOutage, whatFailed } from '../../frame/api/outage';
@@ -67,6 +68,8 @@ export class CartSwap {
   private held: OrderedCart['quantities'] = {};
   /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
   private late: Record<string, boolean> = {};
+  /** The cart for what is packed in the store. Another tab may have gone back to the shopper's own meanwhile. */
+  private storeCartId = editNote().isInStore ? storedCartId() : undefined;
   /** The swap under way. The next one waits for it. */
   private turn?: Promise<unknown>;
 
@@ -133,12 +136,14 @@ export class CartSwap {
     const { cart, edit } = this;
     if (edit.orderId) await this.end('givenUp', SILENT);
     await this.inTurn(async () => {
-      if (editNote().isInStore || !isWanted()) return;
+      const isThere = !!cart.serverCartId && cart.serverCartId === this.storeCartId;
+      if (isThere || !isWanted()) return;
       // What was put in last has to get there first.
       if (!cart.isInStep) await cart.init();
       this.own.setAside({ isInStore: true });
       edit.mayHaveBrokenOff = true;
       await cart.createCart();
+      this.storeCartId = cart.serverCartId;
     });
   }
 

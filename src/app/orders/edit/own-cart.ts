@@ -44,9 +44,9 @@ export class OwnCart {
     await inOneTab('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
-      changeNote({ ownPlace: undefined });
       // The cart follows then, as the other branch may not sell what is in it.
       if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
+      changeNote({ ownPlace: undefined });
       const isElsewhere = !!ownCartId && ownCartId !== cart.serverCartId;
       if (isElsewhere && (await this.isThere(ownCartId))) {
         const more = notOrdered(cart);
