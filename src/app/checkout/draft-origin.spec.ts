@@ -56,6 +56,7 @@ afterEach(() => vi.useRealTimers());
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
   ['nothing', () => undefined, [true, true, true]],
+  ['only what is known of the shopper', ({ settings }) => (settings.id = undefined), [true, true, true]],
   ['the cart', ({ cart }) => (cart.serverCartId = 8), [false, false, false]],
   ['the day', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
   ['the area', ({ chosen }) => (chosen.branchAreaId = 105), [true, false, false]],
@@ -71,7 +72,6 @@ it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
 
 it('a login that expires in the checkout changes nothing', () => {
   expect(comeBack(() => undefined, undefined, true)).toEqual([true, true, true]);
-  expect(comeBack(({ settings }) => (settings.id = undefined))).toEqual([true, true, true]);
 });
 
 it('a cart of the store’s begins an order of its own', () => {
