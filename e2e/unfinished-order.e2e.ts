@@ -54,10 +54,11 @@ test.describe('of a guest', () => {
 test.describe('an order that is fetched', () => {
   test.use({ area: 105 });
 
-  test('waits where the shopper wants it, also after a reload', async ({ page }) => {
+  test('waits where the shopper wants it, also after a reload', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
     await page.goto('/cart/checkout/pickup/address');
     const point = page.getByLabel('Pickup address');
-    await point.selectOption({ label: 'Savidor station lockers' });
+    await point.selectOption('Savidor station lockers');
     await page.reload();
     await expect(point.locator('option:checked')).toHaveText('Savidor station lockers');
     await next(page).click();
