@@ -5,6 +5,9 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { ifFree } from '../frame/one-tab';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
+import { wait } from '../frame/wait';
+
+const A_MOMENT = 300;
 
 /** The app begins anew by itself where the shopper is, but never at their cost. */
 @Injectable({ providedIn: 'root' })
@@ -17,7 +20,11 @@ export class StartAfresh {
   /** Does nothing while there is something that would get lost: whoever calls tries again later. */
   async start(): Promise<void> {
     // An order may be on its way, or its payment at the bank, wherever the shopper is.
-    if (!this.isHalfDone) await ifFree(PLACING, async () => this.reload.reload());
+    const begin = async () => (this.isHalfDone ? undefined : ifFree(PLACING, async () => this.reload.reload()));
+    if ((await begin()) !== 'busy') return;
+    // The cart only looks whether it is free, as it does whenever the shopper comes back.
+    await wait(A_MOMENT);
+    await begin();
   }
 
   /** The shopper has begun what isn't kept, or not all of it. A dialog that the address names opens again. */

@@ -43,7 +43,8 @@ export function followVersions(): void {
   inject(NgZone).runOutsideAngular(() => {
     for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, passive: true });
   });
-  setInterval(checkActiveVersion, CHECK_EVERY);
+  // A phone that falls asleep over the answer would miss that it is looked at again.
+  setInterval(() => document.hidden || checkActiveVersion(), CHECK_EVERY);
   addEventListener('focus', checkActiveVersion);
   whenBack(checkActiveVersion);
 }
