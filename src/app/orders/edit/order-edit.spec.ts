@@ -144,6 +144,11 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     },
     { [RICE]: 10 },
   ],
+  [
+    'closes with its dialog, in which another product was tried',
+    ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.end('closed')),
+    { [RICE]: 10 },
+  ],
 ])('the shopper goes on with the cart from before when the edit %s', async (_name, end, amounts) => {
   const device = await start();
   await device.edit.open(4);
