@@ -125,6 +125,8 @@ export class CartSync {
     Object.assign(saved.options, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => void this.init(), SEND_AFTER);
+    // By then it is known what others have made of the cart, if all goes well.
+    if (this.changes.mustRead && this.sendingSucceeded) quietly(this.send());
     return saved.result.promise;
   }
 
@@ -312,12 +314,15 @@ export class CartSync {
     this.changes.underway = undefined;
     this.keep();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
-    if (this.queued || sent.hasMore) {
+    // What `save` is about to send needn't go before that.
+    const hasMore = sent.hasMore && !(sent.isToRead && this.saved);
+    if (this.queued || hasMore) {
       const { paymentMethodId } = options;
       // A request that only reads is over before anything is priced with that.
-      const next = this.send(sent.hasMore ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
-      return sent.hasMore ? next : answer;
+      const next = this.send(hasMore ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
+      return hasMore ? next : answer;
     }
+    if (sent.hasMore) return answer;
     const { arrived } = this;
     this.arrived = {};
     this.events.emit('cart.update.complete', arrived);

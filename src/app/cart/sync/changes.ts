@@ -165,6 +165,11 @@ export class Changes {
     this.known.doubt();
   }
 
+  /** Something waits, and first it has to be known what the server's cart holds by now. */
+  get mustRead(): boolean {
+    return this.waiting.size > 0 && !this.known.isCurrent;
+  }
+
   /**
    * What the next request carries: nothing before it is known what the server's cart holds by now, then all together, but for
    * suspects.
