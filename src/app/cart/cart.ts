@@ -250,11 +250,14 @@ export class Cart {
     void this.save({ affectedLines: [line] });
   }
 
-  /** Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. */
-  preview(line: CartLine): void {
+  /**
+   * Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. What is
+   * typed is to be in the cart, whatever other devices have put in; a step comes on top of that.
+   */
+  preview(line: CartLine, isTyped?: boolean): void {
     if (this.lines[line.id] !== line) return;
     // Until it is settled, an answer of the server doesn't take it back.
-    this.server.changes.note([line]);
+    this.server.changes.note([line], isTyped);
     this.held.preview(line);
   }
 

@@ -87,6 +87,8 @@ export interface CartLine extends GiftAmounts, LinePrices {
   productTagTypes?: Record<number, true>;
 
   // As the server says.
+  /** The comments and the chosen property that it has: what is otherwise on the line was changed here. */
+  wishesThere?: Pick<CartLine, 'comments' | 'productPropertyValueId'>;
   sellDates?: unknown;
   isHideFromCart?: boolean;
   isProductOutOfStock?: boolean;

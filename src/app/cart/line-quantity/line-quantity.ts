@@ -177,7 +177,7 @@ export class QvLineQuantity implements OnDestroy {
     this.burst ??= { line, before: line.quantity, wasStored: this.isStored() };
     this.burst.direction = direction;
     line.quantity = quantity;
-    this.cart.preview(line);
+    this.cart.preview(line, !direction);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.settle(), direction ? QUIET_MS : TYPING_MS);
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);

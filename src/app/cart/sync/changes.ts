@@ -20,8 +20,8 @@ interface Change {
   line?: RequestLines[string];
   /** When it was made. */
   at: number;
-  /** Another device has changed the line as well, and its quantity has both. */
-  isJoined?: boolean;
+  /** The shopper has typed how much there is to be: that holds, whatever other devices have made of the line. */
+  isTyped?: boolean;
 }
 
 type SentChange = Change & Required<Pick<Change, 'line'>>;
@@ -36,13 +36,6 @@ export interface Sent {
   isToRead: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
   isForgotten?: boolean;
-}
-
-/** A change that was made before the server's word on the line was known. */
-export interface Unseen {
-  line: ServerCartLine;
-  /** What else the server says of the line holds, too. */
-  isJoined: boolean;
 }
 
 const isOld = (at: number): boolean => Date.now() - at > HOLDS_FOR;
@@ -125,11 +118,11 @@ export class Changes {
   }
 
   /** The server is to be told of these lines. */
-  note(lines: CartLine[]): void {
+  note(lines: CartLine[], isTyped?: boolean): void {
     for (const line of lines) {
       const key = keyByLine(line);
       if (!this.lines[key]) continue;
-      this.waiting.set(key, { at: Date.now() });
+      this.waiting.set(key, { at: Date.now(), isTyped: isTyped || this.waiting.get(key)?.isTyped });
       delete line.refused;
     }
   }
@@ -196,7 +189,9 @@ export class Changes {
   giveBack({ changes }: Sent, refused: RefusedLine[] = []): void {
     for (const [key, change] of changes) {
       const isRefused = refused.some(line => line.key === key);
-      if (!isRefused && !this.isDeleted(key)) this.waiting.set(key, { ...change, ...this.waiting.get(key) });
+      if (isRefused || this.isDeleted(key)) continue;
+      const later = this.waiting.get(key);
+      this.waiting.set(key, { ...change, ...later, isTyped: change.isTyped || later?.isTyped });
     }
   }
 
@@ -237,7 +232,7 @@ export class Changes {
   compare(there: Map<string, number>): CartLine[] {
     const keys = this.unwanted ? [] : [...this.waiting.keys()].filter(key => !this.isSent(key));
     for (const key of keys) this.leaveDone(key);
-    const joined = keys.filter(key => this.isWaiting(key) && this.isJoined(key, there.get(key) ?? 0));
+    const joined = keys.filter(key => this.isWaiting(key) && this.combine(key, there.get(key) ?? 0));
     this.known.take(there);
     return joined.flatMap(key => this.lines[key] ?? []);
   }
@@ -251,18 +246,21 @@ export class Changes {
     if (!this.known.moreIn(key, this.wanted(key))) this.waiting.delete(key);
   }
 
-  /** Answers whether another device has changed it, too. */
-  private isJoined(key: string, now: number): boolean {
-    const { at } = this.waiting.get(key)!;
+  /** Joins what waits of a line with what the server has of it now. Answers whether the quantity is another with that. */
+  private combine(key: string, now: number): boolean {
+    const change = this.waiting.get(key)!;
     const { [key]: line } = this.lines;
     const own = this.wanted(key);
-    const isOver = !own || (isOld(at) && this.known.amountOf(key) > 0);
-    const quantity = isOver ? now : this.known.join(key, own, now);
-    if (!isOver && quantity === amountIn(own)) return false;
+    const isOver = !own || (isOld(change.at) && this.known.amountOf(key) > 0);
     // The server's word holds.
-    if (isOver || (quantity === now && (!line || !now))) return !this.waiting.delete(key);
+    if (isOver) return !this.waiting.delete(key);
+    const before = amountIn(own);
+    const quantity = change.isTyped && before ? before : this.known.join(key, own, now);
+    if (quantity === before) return false;
+    // All is there already. Of a line that is here, a comment may wait.
+    if (quantity === now && (!line || !now)) return !this.waiting.delete(key);
     if (line) line.quantity = quantity;
-    this.waiting.set(key, { at, isJoined: true, line: withAmount(own, quantity) });
+    else change.line = withAmount(own, quantity);
     return true;
   }
 
@@ -271,13 +269,12 @@ export class Changes {
     return !this.lines[key] && !!line && 'delete' in line;
   }
 
-  /** Hands over what waits of a line, to be applied once the server's word on the line is taken in. */
-  take(key: string): Unseen | undefined {
-    const { at, isJoined = false } = this.waiting.get(key) ?? {};
-    const line = !this.lines[key] || isJoined ? this.wanted(key) : undefined;
-    if (!at || !line || 'delete' in line) return undefined;
-    this.waiting.set(key, { at });
-    return { line, isJoined };
+  /** Hands over what waits of a line that isn't here yet, to be applied once the server's word on it is taken in. */
+  take(key: string): ServerCartLine | undefined {
+    const { line, ...change } = this.waiting.get(key) ?? {};
+    if (this.lines[key] || !line || 'delete' in line) return undefined;
+    this.waiting.set(key, change as Change);
+    return line;
   }
 
   /**
@@ -396,6 +393,7 @@ export class Changes {
       agreed = {},
       there = {},
       at = {},
+      typed,
       additions,
       sent = [],
       unwanted,
@@ -406,7 +404,7 @@ export class Changes {
     this.additions = new Additions(additions);
     const inDoubt = Object.entries(agreed).filter(([key, line]) => this.known.unanswered.mayUndo(key, line));
     for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
-      this.waiting.set(key, { line, at: at[key] ?? Date.now() });
+      this.waiting.set(key, { line, at: at[key] ?? Date.now(), isTyped: typed?.includes(key) });
       if (key in there) this.known.set(key, there[key]);
     }
     this.unwanted = isOld(keptAt) ? undefined : unwanted;
@@ -429,6 +427,7 @@ export class Changes {
       agreed,
       there: Object.fromEntries(known.map(key => [key, this.known.amountOf(key)])),
       at: Object.fromEntries(changes.map(([key, { at }]) => [key, at])),
+      typed: changes.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
       fresh: [...this.waiting.keys()].filter(key => this.isFresh(key)),
       additions: this.additions.byKey,
       sent: [...this.known.unanswered.all, late(sent)],
@@ -438,7 +437,7 @@ export class Changes {
   }
 
   /** What another tab has stored would be written over: this one sees to it as well. */
-  private adopt({ lines, there = {}, at = {}, additions = {}, sent = [] }: Unsent): void {
+  private adopt({ lines, there = {}, at = {}, typed, additions = {}, sent = [] }: Unsent): void {
     for (const [key, line] of Object.entries(lines)) {
       const { [key]: here } = this.lines;
       const more = this.additions.learn(key, additions[key]);
@@ -447,7 +446,8 @@ export class Changes {
       const before = this.isWaiting(key) || here ? amountIn(this.wanted(key)) : this.known.amountOf(key);
       const quantity = Math.max(cleanQuantity(before + more), 0);
       if (here) here.quantity = quantity;
-      this.waiting.set(key, { at: at[key] ?? Date.now(), line: withAmount(line, quantity) });
+      const isTyped = typed?.includes(key) || this.waiting.get(key)?.isTyped;
+      this.waiting.set(key, { at: at[key] ?? Date.now(), line: withAmount(line, quantity), isTyped });
       this.doubt();
     }
     this.known.unanswered.learn(sent);

@@ -1,11 +1,11 @@
 import type { CartLines } from '../cart-lines';
-import type { Changes, Unseen } from './changes';
+import type { Changes } from './changes';
 import { CART_LINE_TYPES } from '../enums';
 import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
 import { amountOf, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
 import { doNotRemoveTemporarilyMissingItems } from '../stock';
-import type { CartLine, CartLocals, ServerLine } from '../types';
+import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
 
 const GIFT_AMOUNTS = [
   'totalGifts',
@@ -40,10 +40,14 @@ interface Merging {
  */
 export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
   const { held, changes, locals } = merging;
-  const there = new Map(server.map(from => [serverKey(from), amountOf(from, held.byKey)]));
-  for (const line of changes.compare(there)) {
-    clearGifts(line);
-    priceLine(line, locals);
+  const amounts = server.map(from => {
+    const key = serverKey(from);
+    return [key, amountOf(from, held.byKey[key], changes.isWaiting(key))] as const;
+  });
+  for (const line of changes.compare(new Map(amounts))) {
+    // With a product that stays after all, the wishes for it do.
+    if (line.removed) delete line.wishesThere;
+    reckon(line, merging);
   }
   changes.restoreUndone(server);
   const unchanged = new Set(changes.unchanged);
@@ -80,6 +84,9 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   const { held, changes, locals, isCouponPriceZero } = merging;
   const { product } = line;
   const isChanged = !isServerRight && changes.isWaiting(serverKey(from));
+  const wishesThere = { comments: from.comments, productPropertyValueId: from.productPropertyValue?.id };
+  if (isChanged && !changes.isSent(serverKey(from))) followWishes(line, wishesThere);
+  line.wishesThere = wishesThere;
   if (!from.isPseudo) {
     if (from.product) for (const field of SALE_FIELDS) delete product[field];
     Object.assign(product, from.product, { id: from.retailerProductId });
@@ -116,15 +123,26 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   priceLine(line, locals);
 }
 
+/** What the shopper hasn't changed of a line with a change that waits may be another device's by now. */
+function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): void {
+  for (const wish of ['comments', 'productPropertyValueId'] as const) {
+    const isOwn = (line[wish] || undefined) !== (line.wishesThere?.[wish] || undefined);
+    if (!isOwn) Object.assign(line, { [wish]: there[wish] });
+  }
+}
+
 /** A change that was made before the server's word was known. */
-function changeAgain(line: CartLine, own: Unseen, { held, locals }: Merging): void {
-  const { quantity, soldBy, comments, metaData, productPropertyValueId } = own.line;
-  line.quantity = quantity;
-  if (own.isJoined) {
-    line.comments = comments || line.comments;
-    line.productPropertyValueId = productPropertyValueId ?? line.productPropertyValueId;
-  } else Object.assign(line, { comments, metaData, productPropertyValueId });
-  line.soldBy = soldBy ?? line.soldBy;
+function changeAgain(line: CartLine, own: ServerCartLine, merging: Merging): void {
+  line.quantity = own.quantity;
+  line.comments = own.comments || line.comments;
+  line.metaData = own.metaData ?? line.metaData;
+  line.productPropertyValueId = own.productPropertyValueId ?? line.productPropertyValueId;
+  line.soldBy = own.soldBy ?? line.soldBy;
+  reckon(line, merging);
+}
+
+/** The quantity is another now. */
+function reckon(line: CartLine, { held, locals }: Merging): void {
   line.removed = !line.quantity;
   held.limit(line);
   line.oldQuantity = line.quantity;

@@ -11,6 +11,11 @@ const more = (cart: Device) => cart.plusQuantity(cart.lines['10']);
 const less = (cart: Device) => cart.minusQuantity(cart.lines['10']);
 const remove = (cart: Device) => cart.removeLine(cart.lines['10'], true);
 const clear = (cart: Device) => void cart.clear();
+const type = (quantity: number) => (cart: Device) => {
+  const line = Object.assign(cart.lines['10'], { quantity });
+  cart.preview(line, true);
+  cart.quantityChanged(line);
+};
 
 /** A server whose cart holds one product at most, and a device that knows how much of it there is. */
 async function started(there: number) {
@@ -49,6 +54,8 @@ describe.each([
     ['all is taken out', 2, clear, 5, 3],
     ['one more of what was taken out there', 2, more, 0, 1],
     ['nobody else changes it', 2, more, 2, 3],
+    ['six are typed', 2, type(6), 5, 6],
+    ['one is typed', 2, type(1), 5, 1],
   ])('%s', async (_change, before, change, elsewhere, after) => {
     const { shop, cart } = await started(before);
     shop.there = elsewhere;
@@ -63,6 +70,7 @@ describe.each([
 it.each([
   ['what was put in still counts', 0, add, 6],
   ['an amount doesn’t', 2, more, 5],
+  ['nor does a typed one', 2, type(6), 5],
   ['nor does a removal', 2, remove, 5],
 ])('of what couldn’t be sent for an hour %s', async (_name, before, change, after) => {
   const { shop, cart } = await started(before);
@@ -74,4 +82,34 @@ it.each([
   await pass(2000);
   expect(shop.there).toBe(after);
   expect(cart.lines['10'].quantity).toBe(after);
+});
+
+it.each([
+  ['one more', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
+  [
+    'another comment',
+    (cart: Device) => cart.commentsChanged(Object.assign(cart.lines['10'], { comments: 'Green ones' })),
+    { quantity: 2, comments: 'Green ones', productPropertyValueId: 8 },
+  ],
+])('%s leaves alone what else another device has wished for the product', async (_change, change, after) => {
+  const there = { retailerProductId: 1, quantity: 2, comments: 'Big ones', product: product(1) };
+  const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
+  await cart.init({ forceCreation: true });
+  Object.assign(there, { comments: 'Ripe ones', productPropertyValue: { id: 8 } });
+  await pass(MINUTE);
+  change(cart);
+  await pass(1000);
+  expect(requests.at(-1)!.data!.lines).toMatchObject([after]);
+});
+
+it('one more piece of what another device weighs by now is a piece', async () => {
+  const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
+  const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
+  const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
+  await cart.init({ forceCreation: true });
+  Object.assign(there, { quantity: 2, weighableProductUnits: 0 });
+  await pass(MINUTE);
+  more(cart);
+  await pass(1000);
+  expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 5, soldBy: 'Unit' }]);
 });

@@ -70,10 +70,14 @@ export function serverQuantity({ isCase, weighableProductUnits, quantity }: Serv
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }
 
-/** The same for a line that may be here already. */
-export function amountOf(from: ServerLine, here: Record<string, CartLine>): number {
-  const product = from.product ?? here[serverKey(from)]?.product;
-  return product ? serverQuantity(from, product) : from.quantity;
+/** The same for a line that may be here already, as it is sold here if `isChanged`. */
+export function amountOf(from: ServerLine, here: CartLine | undefined, isChanged: boolean): number {
+  const product = from.product ?? here?.product;
+  if (!product) return from.quantity;
+  const soldBy = isChanged && isUnitsWeighable(product) && here?.soldBy;
+  // Another device may have gone over to the other way.
+  const weighableProductUnits = soldBy ? Number(soldBy === 'Unit') : from.weighableProductUnits;
+  return serverQuantity({ ...from, weighableProductUnits }, product);
 }
 
 export function serverSoldBy({ weighableProductUnits = 0 }: ServerLine, product: Product): SoldBy | null {

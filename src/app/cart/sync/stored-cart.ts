@@ -51,6 +51,8 @@ export interface Unsent {
   there?: Record<string, number>;
   /** When each was changed. */
   at?: Record<string, number>;
+  /** Keys of those whose quantity was typed. */
+  typed?: string[];
   /** By how much, by line key and name. */
   additions?: Additions['byKey'];
   /** What requests carried that had no answer. */

@@ -79,6 +79,9 @@ export class QvUnitWeight implements DoCheck {
     if (cartLine.product) cartLine.product.soldBy = soldBy;
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
-    if (line) this.cart.quantityChanged(line);
+    if (!line) return;
+    // The same number means another amount now.
+    this.cart.preview(line, true);
+    this.cart.quantityChanged(line);
   }
 }
