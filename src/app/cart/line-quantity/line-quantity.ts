@@ -177,7 +177,7 @@ export class QvLineQuantity implements OnDestroy {
     this.burst ??= { line, before: line.quantity, wasStored: this.isStored() };
     this.burst.direction = direction;
     line.quantity = quantity;
-    this.cart.preview(line, !direction);
+    this.cart.preview(line, direction ? undefined : true);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.settle(), direction ? QUIET_MS : TYPING_MS);
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
@@ -195,9 +195,10 @@ export class QvLineQuantity implements OnDestroy {
     const { quantity } = line;
     if (direction !== 'decrease' && !this.mayHold(quantity, line)) {
       line.quantity = before;
+      // What was typed doesn't count any more.
+      this.cart.preview(line, false);
       // It was priced without its specials, which the server knows.
       if (before && this.isStored(line)) this.cart.quantityChanged(line);
-      else this.cart.preview(line);
       return;
     }
     // Of a burst the outcome counts, not the last tap.

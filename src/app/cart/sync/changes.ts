@@ -117,12 +117,12 @@ export class Changes {
     return line ? serverLine(line) : this.waiting.get(key)?.line;
   }
 
-  /** The server is to be told of these lines. */
+  /** The server is to be told of these lines. One step more or less changes nothing about what was typed. */
   note(lines: CartLine[], isTyped?: boolean): void {
     for (const line of lines) {
       const key = keyByLine(line);
       if (!this.lines[key]) continue;
-      this.waiting.set(key, { at: Date.now(), isTyped: isTyped || this.waiting.get(key)?.isTyped });
+      this.waiting.set(key, { at: Date.now(), isTyped: isTyped ?? this.waiting.get(key)?.isTyped });
       delete line.refused;
     }
   }
