@@ -113,3 +113,21 @@ it('one more piece of what another device weighs by now is a piece', async () =>
   await pass(1000);
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 5, soldBy: 'Unit' }]);
 });
+
+it('one more of what another device has ordered meanwhile begins the next cart', async () => {
+  const line = { retailerProductId: 1, quantity: 2, product: product(1) };
+  let isOrdered = false;
+  const answer = async ({ url, method, data }: CartRequest): Promise<ServerCartAnswer> => {
+    if (!isOrdered) return { cart: { id: 7, lines: [line] } };
+    if (url.endsWith('/7')) throw { statusCode: 404, response: { error: 'Cart not found' } };
+    return method ? { cart: { id: 8, lines: data!.lines as (typeof line)[] } } : {};
+  };
+  localStorage.setItem('serverCartId', '7');
+  const { cart, findOrder, requests } = createCart({ locals: { userId: 3 }, answer });
+  findOrder.mockResolvedValue({ orderId: 70, quantities: { 10: 2 } });
+  await pass(MINUTE);
+  isOrdered = true;
+  more(cart);
+  await pass(5000);
+  expect(requests.find(({ method }) => method === 'POST')?.data!.lines).toMatchObject([{ quantity: 1 }]);
+});
