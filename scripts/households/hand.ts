@@ -72,6 +72,7 @@ export class Hand {
     if (!device.plan.length) device.plan = acts ? [this.pick(acts)] : makePlan(random);
     const next = device.plan.shift()!;
     if (next in detours) this.tools.tell(`goes to ${next}`, device);
+    if (next === 'store') device.own = this.household.wants.names;
     // Some go all the way without looking up.
     for (let times = next === 'on' ? this.pick([1, 2, 6]) : 1; times > 0; times--) {
       if (await device.dialog.isVisible()) return;

@@ -7,6 +7,8 @@ import { AT_ONCE, Wants } from './wants.ts';
 export const NEW = 1;
 const BROUGHT = 3;
 const CANCELLED = 4;
+/** How a cart that was filled in the store is brought. */
+const FROM_STORE = 3;
 
 type Kind = 'placed' | 'changed' | 'cancelled';
 
@@ -138,7 +140,10 @@ export class Household {
     // Whatever other devices, or the rest of the shop, are at.
     const { paid, right } = this.held.feesOf(order);
     if (paid !== right) this.fault(`${what}, with the fee ${paid} in place of ${right}`);
-    this.checkAmounts(amounts.map(([name]) => name));
+    const names = amounts.map(([name]) => name);
+    const taken = order.branchDeliveryTypeId === FROM_STORE ? names.filter(name => device.own.includes(name)) : [];
+    if (taken.length) this.fault(`${what} with a cart from the store, and took ${taken.join(', ')} along`);
+    this.checkAmounts(names);
   }
 
   /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
