@@ -272,7 +272,7 @@ test.describe('with a language in the address', () => {
     await expect(page).toHaveTitle(/^מבצעים \| /);
     await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
     await follow(page, '/cart');
-    await expect(page).toHaveURL(/\/he\/cart$/);
+    await expect(page).toHaveURL(/\/he\/cart\?branchId=1$/);
     await expect(page.locator('link[hreflang=fr]')).toHaveAttribute('href', /\/fr\/cart$/);
   });
 
