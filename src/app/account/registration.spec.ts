@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { DataLayer } from '../analytics/data-layer';
 import { Cart } from '../cart/cart';
@@ -79,4 +80,33 @@ it('an account whose opening got no answer is taken at the next try, by who know
   knowsPassword = true;
   expect(await register()).toBe(true);
   expect(shown).toEqual([0, 409, 0]);
+});
+
+it.each([
+  ['who was invited', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
+  ['somebody else', 'dana@shop.example', 'noa@shop.example', '/', undefined],
+  [
+    'who has a new address',
+    'dana@shop.example',
+    'new@shop.example',
+    '/?registrationEmail=dana@shop.example',
+    'invitation',
+  ],
+  ['whose address the retailer doesn’t know', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+])('the registration of %s goes with the right invitation', async (_, invited, email, address, code) => {
+  const request = vi.fn().mockRejectedValue({ statusCode: 409 });
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: {} },
+      { provide: DataLayer, useValue: { push: () => undefined, click: () => undefined } },
+      { provide: Location, useValue: { path: () => address } },
+      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      { provide: Session, useValue: { getUserLoginData: () => undefined, putOffReload: () => vi.fn() } },
+    ],
+  });
+  const registration = TestBed.inject(Registration);
+  registration.invite('invitation', invited);
+  await registration.register({ email, password: 'secret1' }, async () => undefined);
+  expect(request.mock.calls[0][0].data.externalUserCode).toBe(code);
 });

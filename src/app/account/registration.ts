@@ -1,9 +1,11 @@
+import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
 import { Cart } from '../cart/cart';
 import { Api } from '../frame/api/api';
 import type { RequestError } from '../frame/api/types';
+import { queryOf } from '../frame/config/start-address';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { inTab, onDevice } from '../frame/kept';
@@ -53,9 +55,10 @@ export class Registration {
   private readonly dataLayer = inject(DataLayer);
   private readonly events = inject(Events);
   private readonly firstLogin = inject(FirstLogin);
+  private readonly location = inject(Location);
   private readonly session = inject(Session);
 
-  /** The shopper who registers with that address has proved to be invited, until the tab is closed. */
+  /** The shopper with that address, if it is known, has proved to be invited, until the tab is closed. */
   invite(externalUserCode: string, email: string): void {
     inTab.setItem('invitedUser', JSON.stringify({ externalUserCode, email }));
   }
@@ -88,7 +91,7 @@ export class Registration {
     const data = {
       ...user,
       invitePromotion: invitePromotion(),
-      externalUserCode: externalUserCodeOf(email),
+      externalUserCode: this.externalUserCodeOf(email),
       cartId: this.cart.serverCartId,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
@@ -106,6 +109,17 @@ export class Registration {
     return answer ?? { userId: id };
   }
 
+  /**
+   * Somebody else may register on the same device. The form to which the invitation has led is for who was invited, also
+   * with another address than the retailer knew.
+   */
+  private externalUserCodeOf(typed: string): string | undefined {
+    const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
+    const asked = queryOf(this.location.path()).get('registrationEmail') ?? '';
+    const isInvited = [typed, asked].some(email => email.toLowerCase() === invited.email?.toLowerCase());
+    return isInvited ? invited.externalUserCode : undefined;
+  }
+
   /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
   private countFailure(email: string, failure: unknown): void {
     this.captcha.renew();
@@ -118,12 +132,6 @@ export class Registration {
 }
 
 const INVITATION_KEYS = ['inviteId', 'promotionId'] as const;
-
-/** Somebody else may register on the same device. */
-function externalUserCodeOf(email: string): string | undefined {
-  const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
-  return invited.email?.toLowerCase() === email.toLowerCase() ? invited.externalUserCode : undefined;
-}
 
 /** What brought the shopper, where that was another's invitation. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {

@@ -34,6 +34,10 @@ const ON_DEVICE = {
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
 
+  // Who is logged in has to log out before anybody can register by an invitation.
+  inviteId: ['device', 7 * DAY],
+  promotionId: ['device', 7 * DAY],
+
   // Where it shops.
   zentaroArea: ['device'],
   zentaroAreaLeftForExpress: ['device'],
@@ -53,8 +57,6 @@ const ON_DEVICE = {
   zentaroAddEditOrderLines: ['device'],
   zentaroOrderEdit: ['device'],
 
-  inviteId: ['guest', 7 * DAY],
-  promotionId: ['guest', 7 * DAY],
   // The login to which a press leads opens at once, or not at all.
   stateOnHold: ['guest', 1],
 
