@@ -111,6 +111,17 @@ it.each([
   expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
+it('"back" from another site to a page from before a logout begins anew', async () => {
+  const { logIn, reload } = account;
+  await logIn();
+  const comeBack = () => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  comeBack();
+  expect(reload).not.toHaveBeenCalled();
+  localStorage.removeItem('userLoginData');
+  comeBack();
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 it('what is left of a login that the back end ended goes from every tab', async () => {
   const { logIn, reload, session } = account;
   await logIn();
@@ -169,6 +180,20 @@ it.each([
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
   expect(localStorage.getItem('newAddress')).toBe(left);
+});
+
+it.each([
+  ['who is logged in', 5, 'theirs'],
+  ['another', 6, null],
+])('a link that brings %s leaves them what is theirs', async (_, userId, left) => {
+  const { config, logIn, session } = account;
+  await logIn();
+  localStorage.setItem('newAddress', 'theirs');
+  config.loginAsData = { token: 'link', userId };
+  // As the shopper's record is read.
+  session.setUserLoginData({ uid: userId, token: 'link' });
+  expect(localStorage.getItem('newAddress')).toBe(left);
+  expect(session.keptLogin?.uid).toBe(userId);
 });
 
 describe('logging out', () => {

@@ -113,10 +113,13 @@ export class Session {
     // Who has left in another tab has left this one, too.
     if ((inTab.getItem('logouts') ?? '') !== this.logouts) this.endVisit();
     // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
-    addEventListener('storage', ({ key, newValue }) => {
+    const follow = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
-      if (hasLeft || (key === FORMER_KEY && !newValue)) this.reloader.reload();
-    });
+      if (hasLeft || hasEnded) this.reloader.reload();
+    };
+    addEventListener('storage', ({ key, newValue }) => follow(key === FORMER_KEY && !newValue));
+    // "Back" from another site may show the page as it was before they left.
+    addEventListener('pageshow', ({ persisted }) => persisted && follow());
   }
 
   /** Another one after each logout: what was begun before isn't kept any more. */
@@ -162,11 +165,12 @@ export class Session {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
     const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
     const after = data ? toLoginData(data) : {};
-    const former = before.uid ?? onDevice.getItem(FORMER_KEY);
-    const isOther = isLogin && !!former && String(former) !== String(data!.uid);
-    const expired = onDevice.getItem(EXPIRED_KEY);
+    const [former, expired] = ([FORMER_KEY, EXPIRED_KEY] as const).map(key => onDevice.getItem(key));
+    const isOthers = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
+    const isOther = isLogin && isOthers(before.uid ?? former);
     if (isOther) this.clearAway('shopper');
-    else if (isLogin && expired && expired !== String(data!.uid)) this.clear('shopper');
+    // Who comes by a link isn't logged in anew, but may be somebody else than who was here before.
+    else if ([this.keptLogin?.uid, former, expired].some(isOthers)) this.clear('shopper');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
