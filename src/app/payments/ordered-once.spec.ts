@@ -1,4 +1,5 @@
 import { Injector } from '@angular/core';
+import { createLocks } from '../../testing/locks';
 import { randomFrom } from '../../testing/random';
 import { Session } from '../account/session';
 import { User } from '../account/user';
@@ -103,15 +104,7 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
   /** What the shopper heard last of each cart that was sent. */
   const heard = new Map<number, 'placed' | 'failed'>();
   let [isCalm, isDown, life, sentCart] = [false, false, 0, 0];
-  const locked = new Set<string>();
-  const locks = {
-    request: async (name: string, _: object, work: (lock: object | null) => Promise<void>) => {
-      if (locked.has(name)) return work(null);
-      locked.add(name);
-      await work({});
-      return locked.delete(name);
-    },
-  };
+  const locks = createLocks();
   vi.stubGlobal('navigator', { onLine: true, locks });
 
   const openTab = () => {
@@ -226,7 +219,7 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
   const reload = () => {
     life++;
     shop.clearTimers();
-    locked.clear();
+    locks.freeAll();
     tabs = random() < 0.3 ? [openTab(), openTab()] : [openTab()];
   };
   const elsewhere = { methodId: CARD, token: 'elsewhere' } as const;

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { createLocks } from '../../testing/locks';
 import { PLACING } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -6,6 +7,10 @@ import { ifFree } from '../frame/one-tab';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { StartAfresh } from './start-afresh';
+
+// Tests of other files may have left an order on its way.
+beforeEach(() => void vi.stubGlobal('navigator', { locks: createLocks() }));
+afterEach(() => void vi.unstubAllGlobals());
 
 const PAGE = `<form><input class="ng-dirty" value=""><button type="button">Save</button></form>`;
 
