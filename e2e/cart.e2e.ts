@@ -242,7 +242,8 @@ test('what two tabs put in without a connection is in the cart later', async ({ 
   demo.fail('/carts/9001', 503);
   await add(page, 'Free-range eggs');
   await add(other, 'Organic eggs');
-  for (const tab of [page, other]) await tab.goto('/favicon.svg');
+  // A page of the same site without the shop.
+  for (const tab of [page, other]) await tab.goto('/push-worker.js');
   demo.fail('/carts/9001', 200);
   await page.goto('/cart');
   const eggs = ['Free-range eggs, large, dozen 1 units', 'Organic eggs, six 1 units'];

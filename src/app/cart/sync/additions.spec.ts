@@ -1,5 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../../testing/cart';
+import { openPage } from '../../../testing/page';
+import type { ServerLine } from '../types';
+
+afterEach(() => vi.useRealTimers());
 
 it.each([
   ['with a cart', '7'],
@@ -33,5 +37,69 @@ it.each([
     expect(each.lines['10'].quantity).toBe(expected);
   }
   expect(quantity).toBe(expected);
-  vi.useRealTimers();
+});
+
+describe('what a request without an answer carried, and another tab then sends, stays in the cart', () => {
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  let isDown: boolean;
+  let there: Map<number, number>;
+  const answer = async ({ data }: CartRequest) => {
+    if (isDown) return Promise.reject({ statusCode: 503 });
+    for (const each of (data?.lines ?? []) as (ServerLine & { delete?: true })[]) {
+      if (each.delete) there.delete(each.retailerProductId!);
+      else there.set(each.retailerProductId!, each.quantity);
+    }
+    const lines = [...there].map(([id, quantity]) => ({ retailerProductId: id, quantity, product: product(id) }));
+    return { cart: { id: 7, lines } };
+  };
+  const openTab = () => {
+    TestBed.resetTestingModule();
+    return createCart({ answer }).cart;
+  };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    localStorage.clear();
+    localStorage.setItem('serverCartId', '7');
+    isDown = false;
+    there = new Map([[1, 1]]);
+  });
+
+  it('where two tabs start with it', async () => {
+    const close = openPage();
+    const cart = openTab();
+    await pass(0);
+    isDown = true;
+    await cart.addLine({ product: product(2) });
+    await pass(600);
+    close();
+    isDown = false;
+    const tabs = [openTab(), openTab()];
+    await pass(20_000);
+    expect([...there]).toEqual([
+      [1, 1],
+      [2, 1],
+    ]);
+    for (const tab of tabs) expect(Object.keys(tab.lines)).toEqual(['10', '20']);
+  });
+
+  it('where another tab, which has yet to hear of it, changes something else', async () => {
+    const [second, first] = [openTab(), openTab()];
+    await pass(0);
+    isDown = true;
+    await first.addLine({ product: product(2) });
+    await pass(600);
+    isDown = false;
+    await pass(5000);
+    expect(there.get(2)).toBe(1);
+    second.plusQuantity(second.lines['10']);
+    // All tabs are one page here, which takes only another text for another tab's.
+    localStorage.setItem('unsentCartLines', `${localStorage.getItem('unsentCartLines')} `);
+    dispatchEvent(new Event('pagehide'));
+    await pass(20_000);
+    expect([...there]).toEqual([
+      [1, 2],
+      [2, 1],
+    ]);
+  });
 });

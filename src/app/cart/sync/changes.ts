@@ -243,7 +243,10 @@ export class Changes {
     if (!done) return;
     this.known.set(key, this.known.amountOf(key) + done);
     this.underway!.hasMore = true;
-    if (!this.known.moreIn(key, this.wanted(key))) this.waiting.delete(key);
+    if (this.known.moreIn(key, this.wanted(key))) return;
+    this.waiting.delete(key);
+    // That tab brings it there, not a late request.
+    this.known.unanswered.forget(key);
   }
 
   /** Joins what waits of a line with what the server has of it now. Answers whether the quantity is another with that. */
@@ -450,7 +453,8 @@ export class Changes {
       this.waiting.set(key, { at: at[key] ?? Date.now(), line: withAmount(line, quantity), isTyped });
       this.doubt();
     }
-    this.known.unanswered.learn(sent);
+    // Of other lines this tab doesn't know what was agreed on since: a late request can't be told from a new one.
+    this.known.unanswered.learn(sent, key => this.isChanged(key));
   }
 
   /** How the lines stand that a late request may undo. */

@@ -45,9 +45,17 @@ export class Unanswered {
     return lines.some(line => quantity === undefined || amountIn(line) === quantity);
   }
 
-  /** Those of another tab. */
-  learn(requests: Late[]): void {
-    this.requests.push(...requests);
+  /** Those of another tab, as far as this one sees to their lines. */
+  learn(requests: Late[], isOurs: (key: string) => boolean): void {
+    for (const { lines, until } of requests) {
+      const ours = Object.entries(lines).filter(([key]) => isOurs(key));
+      if (ours.length) this.requests.push({ lines: Object.fromEntries(ours), until });
+    }
+  }
+
+  /** Another tab sees to the line from now on. */
+  forget(key: string): void {
+    for (const { lines } of this.requests) delete lines[key];
   }
 
   /** The lines that may still come, by key, as one of the requests has them. */
