@@ -63,7 +63,7 @@ export class CartExchange {
     const { cartId, timeTravel, trafficParams } = this;
     const isAsItIs = this.editOrderId || options.skipActiveProductsValidation;
     const asked = {
-      ...(cartToDelete && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
+      ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
       paymentMethodId,
     } satisfies Partial<ServerCartRequest>;
     const pricing = {

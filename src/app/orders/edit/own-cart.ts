@@ -47,15 +47,17 @@ export class OwnCart {
       // The cart follows then, as the other branch may not sell what is in it.
       if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
-      const isElsewhere = !!ownCartId && ownCartId !== cart.serverCartId;
-      if (isElsewhere && (await this.isThere(ownCartId))) {
+      const isElsewhere = () => ownCartId !== cart.serverCartId;
+      const isThere = !!ownCartId && isElsewhere() && (await this.isThere(ownCartId));
+      // Without a cart the app asks for the shopper's latest one meanwhile, which may be this.
+      if (isThere && isElsewhere()) {
         const more = notOrdered(cart);
         // A wallet may still be paying for what is packed in the store.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
         const moved = quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
         await moved;
-      } else if (!isFree) beginNextCart(cart, {});
+      } else if (!isFree && !isThere) beginNextCart(cart, {});
       else quietly(cart.init());
       changeNote({ isInStore: undefined, ownCartId: undefined });
     });
