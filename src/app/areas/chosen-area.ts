@@ -53,7 +53,7 @@ export class ChosenArea {
 
   /** Where the shopper shops, also while they look at another branch. */
   get ownBranchId(): number | undefined {
-    return Number(onDevice.getItem(BRANCH_KEY)) || undefined;
+    return storedBranchId() || undefined;
   }
 
   /** Settles once a branch is chosen, which may need the shopper. */
