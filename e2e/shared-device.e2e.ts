@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { logIn, login } from './login-form.ts';
-import { chooseArea, expect, follow, test, toCart, type } from './shop.ts';
+import { chooseArea, expect, follow, hold, test, toCart, type } from './shop.ts';
 
 const holder = (page: Page) => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
 
@@ -57,8 +57,15 @@ test.describe('a shop for registered customers', () => {
     await chooseArea(other, 101);
     await other.goto('/specials');
     await login(other).waitFor();
+    // What comes with a login isn't broken off by what the other tab makes of it.
+    const end = await hold(page, /\/carts/);
+    await page.evaluate(() => Object.assign(window, { isSame: true }));
     await logIn(page, 'yael');
     await expect(login(other)).toHaveCount(0);
+    await other.evaluate(() => localStorage.setItem('lastSeen', '1'));
+    await end();
+    await expect(login(page)).toHaveCount(0);
+    expect(await page.evaluate(() => 'isSame' in window)).toBe(true);
     await expect(other).toHaveURL(/\/specials$/);
     await expect(login(page)).toHaveCount(0);
     await leave(page);

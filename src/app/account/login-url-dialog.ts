@@ -45,10 +45,11 @@ export const loginDialog = urlDialog<RetailerSettings>({
       clickOutsideToClose: false,
       escapeToClose: canClose,
     });
-    // Who has logged in in another tab is in here, too.
-    const [reloader, session] = [inject(Reload), inject(Session)];
-    const follow = () => {
-      if (session.getUserLoginData()) reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
+    const reloader = inject(Reload);
+    // Who has logged in in another tab is in here, too. That tab also writes while the login of this one goes on.
+    const follow = ({ key, oldValue }: StorageEvent) => {
+      if (key !== 'userLoginData' || oldValue) return;
+      reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
     };
     if (!canClose) addEventListener('storage', follow);
     // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
