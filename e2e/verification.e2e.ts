@@ -72,6 +72,16 @@ test.describe('the link of an activation mail', () => {
     });
   }
 
+  test('isn’t used again by "back" either when its message was closed', async ({ page }) => {
+    await page.goto('/specials');
+    await page.goto('/?emailVerification=welcome');
+    await dialog(page, /You have successfully registered/).waitFor();
+    await page.keyboard.press('Escape');
+    await expect(page).toHaveURL(/\/$/);
+    await page.goBack();
+    await expect(page).toHaveURL(/\/specials$/);
+  });
+
   test('that is too old brings a new one', async ({ page }) => {
     await page.goto('/?emailVerification=old');
     await press(page, 'Send a new link');

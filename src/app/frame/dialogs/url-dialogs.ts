@@ -149,17 +149,22 @@ export class QvDialogUrlManager {
     const rest = this.withoutDialogs();
     if (!Object.keys(rest).length) return;
     const { position, dialogPosition } = this.address.entry;
-    const location = this.open?.dialog.isAskedOnce ? 'replace' : true;
+    // By then it may have closed by itself.
+    const location = this.inAddress.some(({ isAskedOnce }) => isAskedOnce) ? 'replace' : true;
     if (!dialogPosition) return void (await this.router.stateService.go('.', rest, { location }));
     this.address.historyGo(dialogPosition - position - 1);
     await Promise.race([this.destination.arrival(), wait(500)]);
   }
 
-  /** What takes the dialogs out of the address that it names now. */
-  private withoutDialogs(): Record<string, null> {
+  /** Those that the address names now. */
+  private get inAddress(): UrlDialog<unknown>[] {
     const { params } = this.router.globals;
-    const open = this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
-    return without(open.flatMap(paramsOf));
+    return this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
+  }
+
+  /** What takes them out of it. */
+  private withoutDialogs(): Record<string, null> {
+    return without(this.inAddress.flatMap(paramsOf));
   }
 
   private named(transition: Transition): Match[] {
