@@ -110,3 +110,12 @@ it('a city that can’t be chosen any more isn’t lost when only the name is sa
   section['form'].address.street = 'Jaffa';
   expect([section.isChanged, section.userAdress]).toEqual([true, { street: 'Jaffa' }]);
 });
+
+it('a place on the map that nobody has checked isn’t sent again with a new detail', async () => {
+  const address = { city: 'Haifa', text1: 'Herzl 5', lat: 1, lng: 2, externalPlaceId: 'old' };
+  const { componentInstance: section } = create({ ...own, settings: {} }, address).fixture;
+  await section.load();
+  section['form'].address.text2 = 'Ring twice';
+  expect(section.userAdress).toMatchObject({ city: 'Haifa', text1: 'Herzl 5', text2: 'Ring twice' });
+  expect(Object.keys(section.userAdress)).not.toContain('lat');
+});

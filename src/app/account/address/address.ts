@@ -77,9 +77,8 @@ export class AccountAddress implements OnInit {
   /** Begins anew with the shopper's record; also to be called when the personal details were saved. */
   readonly load = task(async () => {
     const { addresses } = await this.user.getUserSettings();
-    const address: FormAddress = { ...addresses?.[0] };
-    this.loaded = JSON.stringify(address);
-    dropUncheckedPlace(address, this.config.retailer!);
+    this.loaded = JSON.stringify({ ...addresses?.[0] });
+    const address = this.withoutUnchecked(addresses?.[0]);
     // A saved pin has become an address like any other.
     this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
     this.fields()?.control.markAsPristine();
@@ -88,13 +87,20 @@ export class AccountAddress implements OnInit {
 
   /** What is to be saved. */
   get userAdress(): Address {
-    const address = this.form.onTopOf(this.user.settings.addresses?.[0]);
+    const { addresses } = this.user.settings;
+    const address = this.form.onTopOf(addresses?.length ? this.withoutUnchecked(addresses[0]) : undefined);
     const { isDropPinAddress } = this.form.place;
     if (isDropPinAddress && this.form.rules?.isRetailersForm) {
       Object.assign(address, { street: '', houseNumber: '' });
       delete address.externalPlaceId;
     }
     cleanUserAddressObject(address);
+    return address;
+  }
+
+  private withoutUnchecked(stored?: Address): FormAddress {
+    const address = { ...stored };
+    dropUncheckedPlace(address, this.config.retailer!);
     return address;
   }
 
