@@ -417,28 +417,3 @@ test('a link from outside leads to the login, and from there on', async ({ page 
   await logIn(page, 'dana');
   await expect(page).toHaveURL(/orders/);
 });
-
-test.describe('the retailer’s own login page', () => {
-  test.use({ retailer: { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } } });
-
-  test('brings who logged in there back to the cart, and no history entry keeps the token', async ({ page, demo }) => {
-    demo.state.sessions.set('a+b&c', 501);
-    const html = `<script>
-      parent.postMessage('ready', '*');
-      onmessage = ({ data }) => (document.body.textContent = JSON.stringify(data));
-      onclick = () => parent.postMessage({ isSuccess: true, data: { foreignId: 501, token: 'a+b&c' } }, '*');
-    </script><body>`;
-    await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
-    await toCart(page);
-    const frame = page.frameLocator('#external_login');
-    await pressCheckout(page, frame.locator('body'));
-    await frame.getByText('{"retailerId":1}').click();
-    // The page loads anew meanwhile.
-    await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
-    await expect(page).toHaveURL(`${demo.url}/cart`);
-    while (page.url().startsWith(demo.url)) {
-      await page.goBack({ waitUntil: 'commit' });
-      expect(page.url()).not.toContain('token');
-    }
-  });
-});

@@ -67,6 +67,8 @@ export class CouponCode {
     await this.urlDialogs.backClose();
     inTab.setItem('awaitedCoupon', code);
     await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
+    // The retailer's own page is still open.
+    await this.loginDialog.leadingOn;
     return !!this.session.getUserLoginData();
   }
 

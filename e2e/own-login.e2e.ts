@@ -1,0 +1,37 @@
+import { expect, pressCheckout, test, toCart, type } from './shop.ts';
+
+test.use({ retailer: { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } } });
+
+test.beforeEach(async ({ page, demo }) => {
+  demo.state.sessions.set('a+b&c', 501);
+  const html = `<script>
+    parent.postMessage('ready', '*');
+    onmessage = ({ data }) => (document.body.textContent = JSON.stringify(data));
+    onclick = () => parent.postMessage({ isSuccess: true, data: { foreignId: 501, token: 'a+b&c' } }, '*');
+  </script><body>`;
+  await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
+  await toCart(page);
+});
+
+test('brings who logged in there back to the cart, and no history entry keeps the token', async ({ page, demo }) => {
+  const frame = page.frameLocator('#external_login');
+  await pressCheckout(page, frame.locator('body'));
+  await frame.getByText('{"retailerId":1}').click();
+  // The page loads anew meanwhile.
+  await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
+  await expect(page).toHaveURL(`${demo.url}/cart`);
+  while (page.url().startsWith(demo.url)) {
+    await page.goBack({ waitUntil: 'commit' });
+    expect(page.url()).not.toContain('token');
+  }
+});
+
+test('leads to the personal coupon for which it was asked', async ({ page, demo }) => {
+  const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
+  coupon.localBarcode = 'GIFT-12345678';
+  await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
+  await page.keyboard.press('Enter');
+  await page.frameLocator('#external_login').getByText('{"retailerId":1}').click();
+  const held = () => [...demo.state.carts.values()].flatMap(({ lines }) => [...lines.values()]);
+  await expect.poll(() => held().some(({ retailerProductId }) => retailerProductId === coupon.id)).toBe(true);
+});
