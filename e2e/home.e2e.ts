@@ -356,3 +356,16 @@ test.describe('where the retailer has a video', () => {
     await expect(page.locator('home-video video')).not.toHaveClass(/playing/);
   });
 });
+
+test.describe('where addresses tell the area', () => {
+  test.use({ area: null, retailer: { deliveryAreaMethod: 4 } });
+
+  test('a new visitor is asked for one', async ({ page }) => {
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+    await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
+    const dialog = page.locator('qv-dialog-container');
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await expect(dialog).toContainText('We serve your area');
+  });
+});

@@ -1,11 +1,13 @@
 import { Component, inject } from '@angular/core';
+import { ChooseAreaDialog } from '../choose-area-dialog';
 import { ChosenArea } from '../chosen-area';
+import { QvDeliveryAreasService } from '../delivery-areas';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
-import { CHOOSE_AREA_EVENT } from '../enums';
+import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from '../enums';
 
 /** Asked for once a run. */
 let isClosed = false;
@@ -55,6 +57,8 @@ let isClosed = false;
   `,
 })
 export class DeliveryArea {
+  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
 
@@ -67,9 +71,11 @@ export class DeliveryArea {
     isClosed = true;
   }
 
-  protected openAreasDialog(): void {
+  protected async openAreasDialog(): Promise<void> {
     this.closeToast();
     const load = () => import('../delivery-area-alert/delivery-area-alert').then(m => m.DeliveryAreaAlert);
-    quietly(this.design.dialog({ load }));
+    // Where addresses tell the area, nobody knows what that is called.
+    const isByAddress = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
+    await quietly(isByAddress ? this.chooseArea.show({ allowClosing: true }) : this.design.dialog({ load }));
   }
 }
