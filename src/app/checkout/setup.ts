@@ -66,7 +66,8 @@ function lookForOrders(): void {
   const look = async (isAsked = false) => {
     if (!onDevice.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
-    await (await attempt()).look(isAsked);
+    const { AttemptOutcome } = await fetchPart(() => import('../payments/attempt-outcome'));
+    await injector.get(AttemptOutcome).look(isAsked);
   };
   const lookNow = () => void quietly(look());
   lookNow();

@@ -9,6 +9,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { PENDING_ORDER } from '../frame/reload';
 import { Orders } from '../orders/orders';
+import { AttemptOutcome } from './attempt-outcome';
 import { OrderAttempt, type Purchase } from './order-attempt';
 import { PaymentPages } from './payment-pages';
 import { SHOW_FOUND } from './show-found';
@@ -82,7 +83,8 @@ async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}):
 
 /** Looks for it with a page that has just been opened. */
 async function look(ms = 60_000): Promise<void> {
-  void start().look();
+  start();
+  void TestBed.inject(AttemptOutcome).look();
   await vi.advanceTimersByTimeAsync(ms);
 }
 

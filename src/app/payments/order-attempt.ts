@@ -4,13 +4,12 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
 import { quantitiesIn } from '../cart/ordered-cart';
 import { PLACING } from '../cart/paying';
-import { Api } from '../frame/api/api';
 import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { ifFree } from '../frame/one-tab';
-import { quietly } from '../frame/quietly';
 import { wait } from '../frame/wait';
+import { AttemptOutcome, type Ending } from './attempt-outcome';
 import { type OrderFailure, alreadyPlaced } from './failures';
 import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS, traitsOf } from './methods';
@@ -23,14 +22,7 @@ import { SHOW_FOUND } from './show-found';
 import { type Problem, type Total, TotalCheck } from './total-check';
 import type { OrderPayment, PaymentFinish } from './types';
 
-/** The back end may still be at an order that it didn't answer, and ask the bank. */
-const MAY_COME_WITHIN = 40_000;
 const TRY_AGAIN_AFTER = 5000;
-const LOOK_AT_LEAST_EVERY = 60_000;
-
-const LOOKED_FOR =
-  "Your last order is being looked for: we don't know yet whether it has arrived. We'll tell you as soon as we do.";
-const ELSEWHERE = 'Your order is being placed in another window of the shop.';
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 
@@ -54,26 +46,6 @@ export interface Purchase<T> {
 type Payable = Pick<Purchase<unknown>, 'order' | 'total' | 'due'>;
 type PlacedOnPage = PaymentFinish['actionResponse'];
 
-export interface Placed<T> {
-  is: 'placed';
-  id: number;
-  attempt: Attempt;
-  /** The back end's, if it came. */
-  answer?: T;
-  /** Another device was quicker, and pays. */
-  isOlder?: boolean;
-}
-
-export type Ending<T> =
-  | Placed<T>
-  | { is: 'refused'; failure: OrderFailure }
-  /** It is being looked for, which the shopper knows. They hear of it in the end. */
-  | { is: 'unknown' }
-  /** Nothing keeps it from being placed outside the app. */
-  | { is: 'free' }
-  /** The shopper has thought better of it, or has been told why not. */
-  | { is: 'given up'; reason?: unknown };
-
 /**
  * Places an order or changes one: once, and paid once, whatever gets lost on the way. It begins when it is known how the
  * last one ended, and pays and sends nothing but for the total that the shopper has read. The device remembers it from
@@ -87,11 +59,11 @@ export type Ending<T> =
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {
-  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly outcome = inject(AttemptOutcome);
   private readonly pages = inject(PaymentPages);
   private readonly pending = inject(PendingOrders);
   private readonly search = inject(OrderSearch);
@@ -100,41 +72,23 @@ export class OrderAttempt {
   private readonly user = inject(User);
 
   private running?: Promise<unknown>;
-  private looking?: Promise<void | 'busy'>;
-  private following?: Promise<void>;
-  private telling?: Promise<void>;
-  /** Closes the message that nobody knows yet. */
-  private known?: () => void;
 
   async run<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
-    await this.looking;
+    await this.outcome.looking;
     const running = ifFree(PLACING, () => this.place(purchase));
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
-    const isKnown = ending !== 'busy' && ending.is !== 'unknown';
-    if (isKnown) {
-      // An earlier try may have got no answer, of which the shopper still reads.
-      this.known?.();
-      this.telling = undefined;
-    }
-    void this.follow();
-    if (!isKnown) void this.tell();
+    this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
     return ending === 'busy' ? { is: 'given up' } : ending;
   }
 
   /** Whether the way is free for another order; else the shopper hears why not. */
   async isFree(): Promise<boolean> {
-    await this.looking;
-    const last = await ifFree(PLACING, () => this.settle());
-    if (last === 'busy' || last === 'unknown') void this.tell();
+    const { outcome } = this;
+    await outcome.looking;
+    const last = await ifFree(PLACING, () => outcome.settle());
+    if (last === 'busy' || last === 'unknown') void outcome.tell();
     return last === 'none';
-  }
-
-  /** Looks for an order without an answer until there is one. Who is about to go on hears that nobody knows yet. */
-  async look(isAsked = false): Promise<void> {
-    await this.lookOnce();
-    void this.follow();
-    if (isAsked && this.pending.open) void this.tell();
   }
 
   /** The cart, which was about to be ordered here, is an order: another device's, or one that was being looked for. */
@@ -143,21 +97,21 @@ export class OrderAttempt {
     await running;
     const { open } = this.pending;
     if (open?.cartId === cartId) {
-      this.found(open, foundId);
-      this.known?.();
+      this.outcome.found(open, foundId);
+      this.outcome.known?.();
     } else if (running || (await ifFree(PLACING, async () => 'free')) === 'busy') return;
     await this.showFound({ foundId, cartId });
   }
 
   private async place<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
-    const last = await this.settle();
+    const last = await this.outcome.settle();
     if (last !== 'none') return { is: last === 'unknown' ? 'unknown' : 'given up' };
     const { order, approve = [], prepare } = purchase;
     let attempt = this.describe(purchase);
     try {
       const before = order.orderId ? undefined : this.search.ask(attempt, attempt.branchId);
       const [id, goesOn = true] = await Promise.all([before, prepare?.()]);
-      if (id) return this.found(attempt, id);
+      if (id) return this.outcome.found(attempt, id);
       if (!goesOn) return { is: 'given up' };
     } catch (failure) {
       return { is: 'refused', failure: failure as OrderFailure };
@@ -178,16 +132,16 @@ export class OrderAttempt {
         if (!id) {
           // Who closes the page may have sent the card before.
           if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(noteOpen);
-          return this.conclude(attempt, { is: 'given up', reason });
+          return this.outcome.conclude(attempt, { is: 'given up', reason });
         }
         // That order was there before the page could open, and stands on other payments.
-        this.close(this.describe(purchase));
+        this.outcome.close(this.describe(purchase));
         placed = { id };
         isOlder = true;
       }
       attempt = this.note(purchase, placed && { sentAt: Date.now() });
     }
-    if (placed && order.orderId) return this.succeed(attempt, placed.id);
+    if (placed && order.orderId) return this.outcome.succeed(attempt, placed.id);
     const ending = await this.send(purchase, placed);
     return isOlder && ending.is === 'placed' ? { ...ending, isOlder } : ending;
   }
@@ -207,13 +161,13 @@ export class OrderAttempt {
         try {
           const answer = await purchase.send(left, placed);
           if (!answer?.id) throw new Error('The order came without its number');
-          return this.succeed(attempt, answer.id, answer);
+          return this.outcome.succeed(attempt, answer.id, answer);
         } catch (error) {
-          if (placed) return this.succeed(attempt, placed.id);
+          if (placed) return this.outcome.succeed(attempt, placed.id);
           failure = error as OrderFailure;
           if (!isAnswer(failure)) {
             // The other tries may take minutes.
-            if (!lostAt && left) void this.tell();
+            if (!lostAt && left) void this.outcome.tell();
             lostAt = Date.now();
           }
         }
@@ -223,7 +177,7 @@ export class OrderAttempt {
         // An earlier try may have come through all the same: its slot is taken then, its cart empty.
         this.pending.open = attempt = { ...attempt, sentAt: lostAt };
         const id = alreadyPlaced(failure);
-        return id ? this.found(attempt, id) : this.conclude(attempt, { is: 'refused', failure });
+        return id ? this.outcome.found(attempt, id) : this.outcome.conclude(attempt, { is: 'refused', failure });
       }
       await wait(TRY_AGAIN_AFTER);
     }
@@ -235,129 +189,11 @@ export class OrderAttempt {
   }
 
   private async stop<T>(attempt: Attempt, problem: Problem): Promise<Ending<T>> {
-    const ending = await this.conclude<T>(attempt, { is: 'given up' });
+    const ending = await this.outcome.conclude<T>(attempt, { is: 'given up' });
     if (ending.is !== 'given up') return ending;
     if (problem === 'unread') await this.design.alert(whatFailed());
     if (problem === 'changed') await this.design.alert('Your cart has changed. Please check the new total.');
     return ending;
-  }
-
-  /** Nothing more is sent. What was sent before may have become the order, or another device has made it. */
-  private async conclude<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
-    const id = await this.find(attempt);
-    if (typeof id === 'number') {
-      const ending = this.found<T>(attempt, id);
-      // That another device has ended the edit of an order tells whoever follows the edit.
-      return attempt.orderId && !attempt.sentAt ? otherwise : ending;
-    }
-    if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // What was approved before the order was begun serves the next try, unless it has left.
-    if (this.pending.open) this.close(id === 'none' ? neverSent(attempt) : attempt);
-    return otherwise;
-  }
-
-  /** The order stands on its payments; those of earlier tries are free. */
-  private succeed<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
-    this.pending.open = undefined;
-    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? neverSent(each) : each));
-    return { is: 'placed', id, attempt, answer };
-  }
-
-  /** There is an order. If nothing was sent for it here, another device has made it. */
-  private found<T>(attempt: Attempt, foundId: number): Ending<T> {
-    this.close({ ...attempt, foundId });
-    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? { ...each, foundId } : each));
-    return { is: 'placed', id: foundId, attempt, isOlder: !attempt.sentAt };
-  }
-
-  /** Its payments are released, unless an order stands on them. */
-  private close(attempt: Attempt): void {
-    this.pending.open = undefined;
-    const mayCome = attempt.isFromPage && attempt.sentAt && !attempt.foundId;
-    if (attempt.approved.length || mayCome) this.pending.unused = [...this.pending.unused, attempt];
-  }
-
-  /** Finds out what has become of the last one. An order that is found shows. */
-  private async settle(): Promise<'none' | 'placed' | 'unknown'> {
-    const { open } = this.pending;
-    if (!open) return 'none';
-    const ending = await this.conclude(open, { is: 'given up' });
-    if (ending.is !== 'placed') return ending.is === 'unknown' ? 'unknown' : 'none';
-    // That waits for open dialogs, and nobody shall wait for those.
-    void this.showFound({ ...open, foundId: ending.id });
-    return 'placed';
-  }
-
-  private async find(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
-    try {
-      const id = await this.search.askAnyway(attempt, attempt.branchId);
-      // The device may have set its clock since.
-      const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
-      return id ?? (age < MAY_COME_WITHIN ? 'unknown' : 'none');
-    } catch {
-      return attempt.sentAt ? 'unknown' : 'none';
-    }
-  }
-
-  /** Answers `busy` when another tab is at it. */
-  private lookOnce(): Promise<void | 'busy'> {
-    const look = async () => {
-      const { open } = this.pending;
-      // Another tab knows by now, and the cart may have become that order. As long as nobody knows, it stays as it is.
-      if (!open && this.telling) quietly(this.cart.init());
-      const last = await this.settle();
-      if (last === 'none' && open?.sentAt && !open.isFromPage) {
-        void this.design.alert("Your last order didn't reach us. Please send it again.");
-      }
-      for (const each of this.pending.unused) await quietly(this.release(each));
-    };
-    return (this.looking ??= ifFree(PLACING, look).finally(() => (this.looking = undefined)));
-  }
-
-  private follow(): Promise<void> {
-    const follow = async () => {
-      for (let pause = TRY_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
-        const isKnown = (await this.lookOnce()) !== 'busy' && !this.pending.open;
-        if (isKnown) this.known?.();
-        if (isKnown && !this.pending.unused.length) return;
-        await wait(pause);
-      }
-    };
-    return (this.following ??= follow().finally(() => (this.following = undefined)));
-  }
-
-  /** What can't be released yet is tried again. */
-  private async release(unused: Attempt): Promise<void> {
-    const { approved, branchId, orderId, sentAt, foundId } = unused;
-    const found = sentAt && !foundId ? await this.find(unused) : foundId;
-    if (found === 'unknown') return;
-    // The change of an order doesn't tell how it was paid.
-    const isPaying = sentAt && typeof found === 'number' && (orderId || (await this.search.isPaidBy(found, approved)));
-    for (const payment of isPaying ? [] : approved) {
-      const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
-      await this.api
-        .request({ method: 'POST', url, data: { payments: [payment] }, takesLong: true }, { hideError: true })
-        .catch(failure => {
-          // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
-          if (isOutage(failure) || failure.statusCode === 401) throw failure;
-        });
-    }
-    this.pending.unused = this.pending.unused.filter(each => JSON.stringify(each) !== JSON.stringify(unused));
-    if (typeof found === 'number' && !foundId) void this.showFound({ ...unused, foundId: found });
-  }
-
-  private tell(): Promise<void> {
-    const tell = async () => {
-      const until = new Promise<void>(resolve => (this.known = resolve));
-      const ask = () => {
-        const content = this.pending.open?.sentAt ? LOOKED_FOR : ELSEWHERE;
-        return this.design.confirm({ content, ok: 'Retry', cancel: 'close', until });
-      };
-      while (await ask()) {
-        if ((await this.lookOnce()) !== 'busy' && !this.pending.open) return;
-      }
-    };
-    return (this.telling ??= tell().finally(() => (this.telling = undefined)));
   }
 
   /** Before anything leaves, and once more at every approval of a payment and every try to send it. */
@@ -392,9 +228,3 @@ const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
 
 /** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
 const isAnswer = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });
-
-/** No order can stand on it any more. */
-const neverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
-
-const isSameOrder = (one: Attempt, other: Attempt): boolean =>
-  one.cartId === other.cartId && one.orderId === other.orderId;

@@ -13,6 +13,7 @@ import { PENDING_ORDER } from '../frame/reload';
 import { wait } from '../frame/wait';
 import { Orders } from '../orders/orders';
 import { PageClosed } from './finish-message';
+import { AttemptOutcome } from './attempt-outcome';
 import { OrderAttempt } from './order-attempt';
 import { OrderSearch } from './order-search';
 import { type Approval, PaymentPages } from './payment-pages';
@@ -166,9 +167,9 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
       getBranchSettings: () => ({}),
       retailer: { creditCardSupportsExternalPaymentFlow: isOrderedOnPage },
     };
-    const attempt = Injector.create({
+    const injector = Injector.create({
       providers: [
-        ...[OrderAttempt, OrderSearch, PendingOrders],
+        ...[AttemptOutcome, OrderAttempt, OrderSearch, PendingOrders],
         ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
         { provide: Api, useValue: { request: (http: HttpOptions) => whileOpen(ask(() => request(http))) } },
         { provide: Cart, useValue: cart },
@@ -183,7 +184,8 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
         },
         { provide: User, useValue: { settings: { creditCards: [{ id: 1, lastFourDigits: '1111' }] } } },
       ],
-    }).get(OrderAttempt);
+    });
+    const attempt = injector.get(OrderAttempt);
 
     const press = async () => {
       const { serverCartId: cartId, total: shown } = cart;
@@ -211,7 +213,7 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
       if (ending.is === 'refused' && isSent) heard.set(cartId, 'failed');
       Object.assign(cart, { serverCartId: shop.cart.id, total: shop.cart.total });
     };
-    if (localStorage.getItem(PENDING_ORDER)) void attempt.look();
+    if (localStorage.getItem(PENDING_ORDER)) void injector.get(AttemptOutcome).look();
     return press;
   };
 

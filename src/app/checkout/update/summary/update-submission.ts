@@ -12,7 +12,7 @@ import type { UserConfirmationErrorDialog } from '../../../orders/user-confirmat
 import type { OrderFailure } from '../../../payments/failures';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payments/methods';
 import { mainPayment } from '../../../payments/order-payments';
-import type { Ending } from '../../../payments/order-attempt';
+import type { Ending } from '../../../payments/attempt-outcome';
 import { type Approval, PaymentPages, branchAddress } from '../../../payments/payment-pages';
 import { isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../../payments/types';
