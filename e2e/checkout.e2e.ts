@@ -275,7 +275,10 @@ test('another time costs what it costs, also when the browser’s buttons lead o
   await expect(total(page)).toHaveText('₪173.90');
 });
 
-test('a time that fills up meanwhile is named, and another one chosen', async ({ page, demo }) => {
+test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({
+  page,
+  demo,
+}) => {
   await begin(page);
   await next(page).click();
   await slots(page).first().click();
@@ -290,7 +293,18 @@ test('a time that fills up meanwhile is named, and another one chosen', async ({
   await expect(page).toHaveURL(step('address'));
   await next(page).click();
   await expect(page.getByRole('alert')).toContainText('no longer available');
-  await expect(page.locator('slot-picker .slot.active')).toBeVisible();
+  await expect(slots(page).first()).toBeVisible();
+  // Not by going on, however often: the first may be dearer, or come at once.
+  await next(page).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.locator('checkout-view-indicator button').first().click();
+  await next(page).click();
+  await expect(slots(page).first()).toBeVisible();
+  await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
+  await slots(page).last().click();
+  await expect(page.getByRole('alert')).toHaveCount(0);
+  await next(page).click();
+  await expect(page).toHaveURL(step('payment'));
 });
 
 for (const at of ['times', 'payment']) {
@@ -307,6 +321,7 @@ for (const at of ['times', 'payment']) {
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
     await expect(page.getByRole('alert')).toContainText('no longer available');
     await expect(page).toHaveURL(step('times'));
+    await slots(page).first().click();
     await next(page).click();
     await expect(page).toHaveURL(step('payment'));
   });

@@ -30,6 +30,8 @@ export interface TimesDetails {
   deliveryDay?: SlotDay | ShippingOption;
   /** None for a shipment. */
   deliveryTime?: TimeSlot | null;
+  /** The one that was chosen can't be had any more, and the shopper hasn't chosen another yet. */
+  isTimeGone?: boolean;
   /** Rather sooner, if possible. */
   asap?: boolean;
   comments?: string;

@@ -13,7 +13,7 @@ const day = (slots: string, date = 1): SlotDay => ({
   times: [...slots].map(id => ({ id, type: 1, disabled: id === id.toLowerCase() }) as unknown as TimeSlot),
 });
 
-function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express?: ExpressOffer }) {
+function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express?: ExpressOffer; isAsking?: true }) {
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: { retailer: {} } },
@@ -59,6 +59,20 @@ it('gives up a chosen slot that can’t be had any more', async () => {
   const { chosen, shown } = show({ days, day: days[0], slot: days[0].times[0] });
   await shown;
   expect(chosen()).toBe('0 B');
+});
+
+it.each([
+  ['the chosen day', 'CD', '1 '],
+  ['the first that has a free slot, where the chosen one has none', 'cd', '0 '],
+])('where the shopper is to choose, it shows %s, and takes nothing for them', async (_name, slots, expected) => {
+  const days = [day('AB'), day(slots, 2)];
+  const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
+  await shown;
+  days.push(day('E', 3));
+  await set({});
+  expect(chosen()).toBe(expected);
+  picker.choose(days[0]);
+  expect(chosen()).toBe('0 A');
 });
 
 it.each([

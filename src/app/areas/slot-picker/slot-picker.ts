@@ -53,6 +53,8 @@ export class SlotPicker implements DoCheck {
   /** Whose slots they are. */
   readonly area = input<TimeOptionContext['branchArea']>();
   readonly isDelivery = input.required<boolean>();
+  /** The shopper is to choose a slot: none is taken for them. */
+  readonly isAsking = input(false);
   /** Stands before the days. */
   readonly express = input<ExpressOffer>();
   /** A slot was tapped that can't be had. */
@@ -102,9 +104,8 @@ export class SlotPicker implements DoCheck {
   choose(day: SlotDay): void {
     const express = this.express();
     if (express && this.day() === express.day && day !== express.day) express.leave();
-    this.day.set(day);
+    this.show(day);
     this.slot.set(this.firstFree(day) ?? null);
-    this.showChosen();
   }
 
   chooseSlot(slot: TimeSlot): void {
@@ -145,17 +146,26 @@ export class SlotPicker implements DoCheck {
     return this.slotsOf(day).find(({ disabled }) => !disabled);
   }
 
-  /** What was chosen stays if the new days still have it free; else the first comes that has a free slot. */
+  /**
+   * What was chosen stays if the new days still have it free; else the first comes that has a free slot, or only its day
+   * where the shopper is to choose.
+   */
   private begin(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
     // The express slot may have been all that the day had.
     const isEmptied = isExpressNew && !this.slots.length;
-    if (!isThere || isEmptied) this.choose(this.firstDay);
+    if (this.isAsking() && !slot) this.show(isThere && this.firstFree(day) ? day : this.firstDay);
+    else if (!isThere || isEmptied) this.choose(this.firstDay);
     else if (!slot || slot.disabled || !this.slots.includes(slot)) this.choose(day);
     else this.showChosen();
     afterNextRender(() => this.zone.run(() => this.tellLast()), { injector: this.injector });
     if (isExpressNew && express?.isWanted) void this.chooseExpress();
+  }
+
+  private show(day: SlotDay): void {
+    this.day.set(day);
+    this.showChosen();
   }
 
   private showChosen(): void {

@@ -33,7 +33,7 @@ it.each([
   [
     'times',
     { deliveryTimeId: 6, shippingCarrierCode: '77' },
-    { deliveryChoice: 'localDelivery', shippingCarrierCode: '77' },
+    { deliveryChoice: 'localDelivery', shippingCarrierCode: '77', isTimeGone: true },
   ],
   [
     'payment',

@@ -92,13 +92,14 @@ function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
     return { branchArea, comments, deliveryChoice: DELIVERY_CHOICES.SHIPPING, deliveryDay };
   }
   const wanted = { deliveryDay: { date } as SlotDay, deliveryTime: { id } as TimeSlot };
-  const deliveryChoice = DELIVERY_CHOICES.LOCAL_DELIVERY;
+  const again = findAgain(wanted, branchArea);
   return {
     branchArea,
     comments,
     asap,
-    deliveryChoice,
+    deliveryChoice: DELIVERY_CHOICES.LOCAL_DELIVERY,
     shippingCarrierCode: carrierCode,
-    ...findAgain(wanted, branchArea),
+    ...again,
+    isTimeGone: !!id && !again.deliveryTime,
   };
 }

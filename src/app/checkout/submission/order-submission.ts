@@ -139,7 +139,7 @@ export class OrderSubmission {
   /** Somebody else has taken the slot. */
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
-    Object.assign(draft.timesDetails!, { deliveryDay: undefined, deliveryTime: undefined });
+    Object.assign(draft.timesDetails!, { deliveryTime: undefined, isTimeGone: true });
     await this.design.alert({
       ...SLOT_GONE,
       buttonText: 'Return to schedule',

@@ -34,6 +34,12 @@ export function findAgain(
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 
+/** The chosen day, whatever slots it still has. */
+export function findDay({ deliveryDay }: TimesDetails, { times }: BranchArea): SlotDay | undefined {
+  const isSame = ({ date }: SlotDay) => new Date(date).getTime() === new Date(deliveryDay?.date ?? '').getTime();
+  return times?.localDelivery?.[REGULAR]?.find(isSame);
+}
+
 /** An answer has the first days only; the others came when the shopper got there, and may hold the chosen one. */
 export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
   const days = times?.localDelivery?.[REGULAR];

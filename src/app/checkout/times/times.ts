@@ -24,6 +24,7 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
+import { SLOT_GONE } from '../../payments/failures';
 import { keepGiven } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
@@ -33,7 +34,7 @@ import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { ExpressFit } from './express-fit';
 import { findItemsLimit } from './items-limit';
-import { findAgain, putFirst, waysOf } from './slots';
+import { findAgain, findDay, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -70,10 +71,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected isDeliveryWithinDaysOnly = false;
   /** An express delivery that can be had right now, offered before the days. */
   protected express?: ExpressOffer;
-  /** The slot chosen earlier has been taken meanwhile, and the shopper hasn't chosen another yet. */
-  protected isSlotGone = false;
-  /** The one that stands there instead. */
-  private offered?: object;
+  protected readonly goneText = SLOT_GONE.content;
   /** The shopper wanted to go on. */
   protected isSent = false;
   /** The slot or the carrier whose fee the cart has been given. */
@@ -93,8 +91,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     const chosen = this.chosenTime;
     if (chosen && chosen !== this.charged) {
       void this.delivery.addDeliveryProduct();
-      this.offered ??= chosen;
-      if (chosen !== this.offered) this.isSlotGone = false;
+      this.details.isTimeGone = false;
     }
     this.charged = chosen;
   }
@@ -124,10 +121,12 @@ export class CheckoutTimesCtrl implements DoCheck {
     details.branchArea = entry;
     await this.reachChosenDay();
     if (this.destroyRef.destroyed) return;
-    const before = details.deliveryTime;
-    if (entry) Object.assign(details, { deliveryDay: undefined, deliveryTime: undefined }, findAgain(details, entry));
-    this.offered = undefined;
-    this.isSlotGone = !!before && !details.deliveryTime && details.deliveryChoice !== SHIPPING;
+    if (entry) {
+      const again = findAgain(details, entry);
+      if (details.deliveryTime && !again.deliveryTime) details.isTimeGone = !this.isShipping;
+      const deliveryDay = details.isTimeGone ? findDay(details, entry) : undefined;
+      Object.assign(details, { deliveryDay, deliveryTime: undefined }, again);
+    }
     this.setUpArea();
   }
 
@@ -286,7 +285,8 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.isSent = true;
     if (this.codeProblem) return { selector: '#carrier_code' };
     if (this.itemsLimit) return this.itemsLimit;
+    if (this.chosenTime) return undefined;
     const kind = this.draft.isDelivery ? 'delivery' : 'pickup';
-    return this.chosenTime ? undefined : { msg: `Sorry, no available ${kind} time slots` };
+    return { msg: this.details.isTimeGone ? this.goneText : `Sorry, no available ${kind} time slots` };
   }
 }
