@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, fillCard, next, paste, shopWithRice, test, toPayment, type } from './shop.ts';
+import { expect, fillCard, next, paste, place, shopWithRice, test, toPayment, type } from './shop.ts';
 
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -82,6 +82,23 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await expect(page.getByText("We'll call you")).toBeVisible();
   await next(page).click();
   await expect(page).toHaveURL(/summary$/);
+});
+
+test('a card that another device has deleted isn’t offered any more once it was refused', async ({ page, demo }) => {
+  dana(demo).creditCards = [visa, master];
+  await toPayment(page, demo);
+  await type(page.getByLabel('CVV', { exact: true }), '123');
+  await next(page).click();
+  await expect(place(page)).toBeVisible();
+  dana(demo).creditCards = [visa];
+  demo.fail('/_checkout', 400, { paymentError: true, error: 'Unknown card' });
+  await place(page).click();
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText('Unknown card');
+  await told.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page.getByRole('radio', card('4242'))).toBeChecked();
+  await expect(page.getByRole('radio', card('1881'))).toHaveCount(0);
 });
 
 test('a card that was added while the network went away isn’t given a second time', async ({ page, demo }) => {
