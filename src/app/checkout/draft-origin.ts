@@ -25,25 +25,22 @@ export class DraftOrigin {
   private readonly draft = inject(OrderDraft);
   private readonly mode = inject(DeliveryMode);
   private readonly user = inject(User);
-  /** As it was when the checkout opened, while that is open. */
-  private opened?: MadeFrom;
 
-  /** The checkout is open: what changes there is the shopper's doing, but for their record. */
+  /** The checkout is open: until it is left, what changes is the shopper's doing there, but for their name and address. */
   follow(destroyRef: DestroyRef): void {
-    const opened = (this.opened = this.now);
+    const { home } = this.now;
+    this.draft.madeFrom = undefined;
     destroyRef.onDestroy(() => {
-      if (this.draft.method) this.draft.madeFrom = { ...this.now, home: opened.home };
-      this.opened = undefined;
+      if (this.draft.method) this.draft.madeFrom = { ...this.now, home };
     });
   }
 
-  /** Before the checkout opens. A cart of the store's is never the shopper's own. */
+  /** Before the checkout opens, for that way to deliver if it is known. The store's cart is never the shopper's own. */
   forgetOutdated(method?: CheckoutMethod): void {
     const { draft, now } = this;
     const { madeFrom: before = now } = draft;
-    const isOthers = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);
-    if (this.opened && !isOthers) return;
-    const isOver = isOthers || before.cartId !== now.cartId || now.at - before.at > DAY;
+    const isOtherCart = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);
+    const isOver = isOtherCart || before.cartId !== now.cartId || now.at - before.at > DAY;
     const hasChanged = (what: 'home' | 'money') => !!before[what] && !!now[what] && before[what] !== now[what];
     if (isOver) dropDetails();
     if (isOver || before.place !== now.place || hasChanged('home')) draft.begin();

@@ -1,7 +1,21 @@
+import { inject } from '@angular/core';
+import { Session } from '../../account/session';
 import type { UserSettings } from '../../account/types';
-import type { ChosenArea } from '../../areas/chosen-area';
-import type { Config } from '../../frame/config/config';
+import { User } from '../../account/user';
+import { ChosenArea } from '../../areas/chosen-area';
+import { Config } from '../../frame/config/config';
+import { keptDetails } from '../address/given-details';
 import { DEFAULT_AFTER_FIRST_ORDER, ReceiptTypeId, SUBSTITUTE_PREFERENCES, SubstitutePreference } from '../enums';
+import { OrderDraft } from '../order-draft';
+
+/** What isn't said for this order yet is as the shopper has said before the app was loaded anew, or as the retailer has it. */
+export function fillInPreferences(): void {
+  const [draft, substitutions] = [inject(OrderDraft), offeredSubstitutions(inject(ChosenArea))];
+  const { preferences: before = {} } = keptDetails(inject(Session).getUserLoginData()?.uid);
+  draft.leaveByTheDoor ??= before.leaveByTheDoor;
+  draft.receiptOption ??= before.receiptOption ?? firstReceiptOption(inject(Config), inject(User).settings);
+  draft.substitutePreference ??= substitutions.find(each => each === before.substitutePreference) ?? substitutions[0];
+}
 
 /** The ways to treat what is missing, the best known first. */
 export function offeredSubstitutions(chosen: ChosenArea): SubstitutePreference[] {
@@ -11,7 +25,7 @@ export function offeredSubstitutions(chosen: ChosenArea): SubstitutePreference[]
 }
 
 /** How the receipt comes until the shopper says otherwise: as the last time, where the retailer wants that. */
-export function firstReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
+function firstReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
   const { receiptAfterFirstOrder, receiptDefault } = retailer!.settings;
   const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
   return ((!isDefault && receiptTypeId) || Number(receiptDefault) || undefined) as ReceiptTypeId | undefined;

@@ -15,6 +15,7 @@ import { OrderDraft } from '../order-draft';
 import type { AddressDetails, TimesDetails } from '../types';
 import { AreaHandOver } from './area-hand-over';
 import { CheckoutDelivery } from './delivery';
+import { SmallestOrder } from './smallest-order';
 
 interface Setup {
   answer?: Partial<AreaTimes>;
@@ -68,6 +69,7 @@ async function create({
       { provide: DeliveryMode, useValue: mode },
       { provide: ChooseAreaDialog, useValue: { show } },
       CheckoutDelivery,
+      SmallestOrder,
       AddressPlace,
       { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
       { provide: AreaHandOver, useValue: { pass } },

@@ -1,6 +1,5 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
-import { User } from '../../account/user';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { addressRules, isMapMethod } from '../../areas/address-form/rules';
 import { AddressService } from '../../areas/address-service';
@@ -16,7 +15,6 @@ import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_
 import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
-import { CartChecks } from '../cart-checks';
 import { type Charge, Fees, feeOf } from '../../cart/fees';
 import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
@@ -24,14 +22,13 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
-import { succeeds } from '../../frame/succeeds';
 import { FRESH_MS } from '../../frame/when-back';
-import { Orders } from '../../orders/orders';
 import { OrderDraft } from '../order-draft';
 import { findAgain, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
-import { addressLine, slotQuery, typeOf } from './slot-query';
+import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
+import { SmallestOrder } from './smallest-order';
 
 const NOT_RECOGNISED = "We didn't recognize the address you entered";
 const NO_DELIVERY =
@@ -49,7 +46,6 @@ export class CheckoutDelivery {
   private readonly addresses = inject(AddressService);
   private readonly areasService = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
-  private readonly checks = inject(CartChecks);
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
@@ -60,12 +56,8 @@ export class CheckoutDelivery {
   private readonly handOver = inject(AreaHandOver);
   private readonly mode = inject(DeliveryMode);
   private readonly place = inject(AddressPlace);
-  /** Not while nobody can say. Asked at once, so that no step has to wait for it. */
-  private readonly hasOrdered = inject(Orders)
-    .getLastOrder({ fireAndForgot: true })
-    .then(Boolean, () => false);
+  private readonly smallest = inject(SmallestOrder);
   private readonly times = inject(QvDeliveryTimesService);
-  private readonly user = inject(User);
 
   /** The area and slots with which the checkout began. */
   first?: BranchArea;
@@ -77,11 +69,8 @@ export class CheckoutDelivery {
   checkingAddressInProgress = false;
 
   constructor() {
-    const { charge, fees } = this;
-    fees.ofCheckout = charge;
-    this.destroyRef.onDestroy(() => {
-      if (fees.ofCheckout === charge) fees.ofCheckout = undefined;
-    });
+    this.fees.ofCheckout = this.charge;
+    this.destroyRef.onDestroy(() => (this.fees.ofCheckout = undefined));
   }
 
   beginWith(first?: BranchArea): void {
@@ -116,7 +105,7 @@ export class CheckoutDelivery {
 
   /** For a pickup that began without its places. */
   async findPoints(): Promise<void> {
-    this.beginWith(await this.times.getTimes(typeOf(this.draft), this.query()));
+    this.beginWith(await this.ask());
   }
 
   /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
@@ -155,7 +144,7 @@ export class CheckoutDelivery {
   > {
     this.checkingAddressInProgress = true;
     try {
-      const asked = this.times.getTimes(typeOf(this.draft), this.query(externalPlaceId));
+      const asked = this.ask(this.query(externalPlaceId));
       await quietly(asked);
       // Who has left the checkout is told nothing.
       if (this.destroyRef.destroyed) return {};
@@ -176,7 +165,7 @@ export class CheckoutDelivery {
 
   /** Asks already what `getDeliveryTimes` is about to ask. */
   prepare(): void {
-    quietly(this.times.getTimes(typeOf(this.draft), this.query()));
+    quietly(this.ask());
   }
 
   /** The same with the slots that are free at this moment. */
@@ -191,7 +180,7 @@ export class CheckoutDelivery {
     const before = known();
     if (!before || Date.now() < this.foundAt + FRESH_MS) return false;
     this.times.forget();
-    const answer = await quietly(this.times.getTimes(typeOf(this.draft), this.query()));
+    const answer = await quietly(this.ask());
     const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || known() !== before;
     if (!answer || isLate || !isWanted()) return false;
     this.take(answer);
@@ -203,7 +192,7 @@ export class CheckoutDelivery {
     if (this.checkingAddressInProgress) return undefined;
     this.checkingAddressInProgress = true;
     try {
-      return await this.times.getTimes(typeOf(this.draft), { ...this.query(), startDate });
+      return await this.ask({ ...this.query(), startDate });
     } finally {
       this.checkingAddressInProgress = false;
     }
@@ -256,6 +245,11 @@ export class CheckoutDelivery {
     keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }
 
+  private ask(query = this.query()): Promise<BranchArea> {
+    return this.times.getTimes(AREA_TYPES[this.draft.method!], query);
+  }
+
+  /** Those of the order's own address. */
   private query(placeId?: string): SlotQuery {
     return slotQuery(this.draft, this.cart, this.config, placeId);
   }
@@ -264,24 +258,9 @@ export class CheckoutDelivery {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
-  /** The same of the area that brings the order, after the cart has changed. */
-  async isStillWorthIt(): Promise<boolean> {
-    const { isDelivery, timesDetails } = this.draft;
-    return !isDelivery || !timesDetails?.branchArea || this.isWorthIt(timesDetails.branchArea.area);
-  }
-
-  /** The cart is worth a delivery there; the shopper is told when it isn't, unless they have left the checkout. */
-  private async isWorthIt({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
-    const { notIncludeSpecials, settings } = this.config.retailer!;
-    const { personalMinOrderLimit } = this.user.settings;
-    // A first order may be small there.
-    const isFirst = !!deliveryMinimumCost && !(await this.hasOrdered);
-    if (this.destroyRef.destroyed) return false;
-    const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));
-    if (!minimum || this.draft.isPickAndGo) return true;
-    return succeeds(
-      this.checks.validateMinimumCost(minimum, notIncludeSpecials, deliveryMinimumCost ? name : undefined),
-    );
+  /** The cart is worth its delivery, also after it has changed; the shopper is told when it isn't. */
+  async isWorthIt(area = this.draft.timesDetails?.branchArea?.area): Promise<boolean> {
+    return !area || this.draft.isPickAndGo || this.smallest.isReached(area);
   }
 
   /** Keeps the area and its slots. By default it is one that was found without the address. */
@@ -337,7 +316,7 @@ export class CheckoutDelivery {
   private async renewDefault(): Promise<void> {
     const { isDeliveryWithinDaysByTag } = this.config.retailer!;
     const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
-    const answer = await quietly(this.times.getTimes(typeOf(this.draft), query));
+    const answer = await quietly(this.ask(query));
     if (answer) this.apply(answer, true);
   }
 

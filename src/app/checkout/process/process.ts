@@ -1,8 +1,6 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
 import { StateService, TransitionService, UIRouterGlobals, UIView } from '@uirouter/angular';
-import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
-import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { lineProducts } from '../../analytics/line-products';
@@ -21,14 +19,13 @@ import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
 import { whenBack } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
-import { keptDetails } from '../address/given-details';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
 import { CHECKOUT_METHODS, type CheckoutMethod } from '../../areas/enums';
 import { DraftOrigin } from '../draft-origin';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
-import { firstReceiptOption, offeredSubstitutions } from '../order-preferences/offered';
+import { fillInPreferences } from '../order-preferences/offered';
 import { StepFrame, replaceBars } from '../step-frame/step-frame';
 import { CHECKOUT, PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import type { BranchArea } from '../types';
@@ -40,6 +37,7 @@ import { OrderSums } from '../summary/order-sums';
 import { leftToPay, toPay } from '../summary/rows';
 import { hasTime } from '../times/slots';
 import { CheckoutDelivery } from './delivery';
+import { SmallestOrder } from './smallest-order';
 import { CheckoutSteps } from './steps';
 import { TimeCheck } from './time-check';
 
@@ -60,12 +58,13 @@ const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
     CheckoutSteps,
     OrderPreparation,
     OrderSubmission,
+    SmallestOrder,
+    TimeCheck,
   ],
 })
 export class CheckoutProcessCtrl implements OnInit {
   private readonly cart = inject(Cart);
   private readonly checkout = inject(CheckoutCtrl);
-  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(CheckoutDelivery);
@@ -76,14 +75,12 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly globals = inject(UIRouterGlobals);
   private readonly orders = inject(Orders);
   private readonly root = inject(Root);
-  private readonly session = inject(Session);
   private readonly state = inject(StateService);
   protected readonly steps = inject(CheckoutSteps);
   private readonly submission = inject(OrderSubmission);
   private readonly sums = inject(OrderSums);
   private readonly sync = inject(CartSync);
   private readonly timeCheck = inject(TimeCheck);
-  private readonly user = inject(User);
 
   /** The area and slots with which the checkout began. */
   readonly branchArea = input<BranchArea>();
@@ -105,8 +102,8 @@ export class CheckoutProcessCtrl implements OnInit {
     }
     inject(DraftOrigin).follow(destroyRef);
     // A club's card that another device brings changes the price, but takes nobody out of their order.
-    void this.session.withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
-    this.fillInPreferences();
+    void inject(Session).withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
+    fillInPreferences();
 
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
@@ -123,10 +120,9 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   ngOnInit(): void {
-    const { state } = this.draft;
     this.follow(this.globals.current.name!);
     this.delivery.beginWith(this.branchArea());
-    void this.start(state);
+    void this.start();
   }
 
   /** Not out of an order that is being placed: it would come all the same. */
@@ -231,22 +227,14 @@ export class CheckoutProcessCtrl implements OnInit {
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
-  private fillInPreferences(): void {
-    const { draft } = this;
-    const { preferences = {} } = keptDetails(this.session.getUserLoginData()?.uid);
-    const substitutions = offeredSubstitutions(this.chosen);
-    draft.leaveByTheDoor ??= preferences.leaveByTheDoor;
-    draft.receiptOption ??= preferences.receiptOption ?? firstReceiptOption(this.config, this.user.settings);
-    draft.substitutePreference ??=
-      substitutions.find(each => each === preferences.substitutePreference) ?? substitutions[0];
-  }
-
-  private async start(state?: string): Promise<void> {
+  /** At the step where the shopper left the checkout, unless the address names one. */
+  private async start(): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
     if (this.destroyRef.destroyed || steps.position >= 0) return;
-    const isEbt = state === STEPS.SUMMARY && draft.paymentDetails?.paymentMethod === 'EBT';
-    await steps.goTo(isEbt ? STEPS.PAYMENT : (state ?? STEPS.ADDRESS));
+    const { paymentDetails, state = STEPS.ADDRESS } = draft;
+    const isEbt = state === STEPS.SUMMARY && paymentDetails?.paymentMethod === 'EBT';
+    await steps.goTo(isEbt ? STEPS.PAYMENT : state);
   }
 
   /** What the retailer tells everybody who is about to order. */
@@ -303,7 +291,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** What has come into the cart since the time was chosen, or has left it, may need another, or be too little. */
   private async mayStillCome(): Promise<boolean> {
     if (!this.timeCheck.isOutdated) return true;
-    if (!(await this.delivery.isStillWorthIt())) return false;
+    if (this.draft.isDelivery && !(await this.delivery.isWorthIt())) return false;
     this.timeChecked = this.checkTime();
     return this.timeChecked;
   }

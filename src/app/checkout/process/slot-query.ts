@@ -1,18 +1,19 @@
 import { HOUSE_ENTRIES } from '../../areas/address-form/fields';
 import { isMapMethod } from '../../areas/address-form/rules';
 import type { SlotQuery } from '../../areas/delivery-times';
-import { DELIVERY_TYPES } from '../../areas/enums';
+import { type CheckoutMethod, DELIVERY_TYPES, type DeliveryType } from '../../areas/enums';
 import type { Cart } from '../../cart/cart';
 import type { Config } from '../../frame/config/config';
 import { translate } from '../../frame/filters/translate';
 import type { OrderDraft } from '../order-draft';
 import type { AddressDetails } from '../types';
 
-/** How the area that brings the order is found. */
-export function typeOf({ isDelivery, isPickAndGo }: OrderDraft) {
-  if (!isDelivery) return DELIVERY_TYPES.PICKUP;
-  return isPickAndGo ? DELIVERY_TYPES.PICK_AND_GO : DELIVERY_TYPES.DELIVERY;
-}
+/** Of what type the areas are that have the slots. */
+export const AREA_TYPES: Record<CheckoutMethod, DeliveryType> = {
+  delivery: DELIVERY_TYPES.DELIVERY,
+  pickup: DELIVERY_TYPES.PICKUP,
+  pickAndGo: DELIVERY_TYPES.PICK_AND_GO,
+};
 
 /** Asks for the areas and slots of the order's own address. */
 export function slotQuery(draft: OrderDraft, cart: Cart, config: Config, placeId?: string): SlotQuery {

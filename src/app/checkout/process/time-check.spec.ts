@@ -49,6 +49,7 @@ async function check(
   };
   TestBed.configureTestingModule({
     providers: [
+      TimeCheck,
       { provide: Cart, useValue: cart },
       { provide: Config, useValue: config },
       { provide: DeliveryMode, useValue: { isOffered } },

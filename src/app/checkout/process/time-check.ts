@@ -15,7 +15,7 @@ import { ExpressFit } from '../times/express-fit';
 import type { TimesDetails } from '../types';
 
 /** Prices the cart for the time at which it is to come, and shows what won't hold then. */
-@Injectable({ providedIn: 'root' })
+@Injectable()
 export class TimeCheck {
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
@@ -57,22 +57,10 @@ export class TimeCheck {
     const isPricedForThen = await this.priceFor(times);
     if (!isPricedForThen && !this.unsold(day).length) return true;
 
-    const unavailable = await this.findMissing(day, isPricedForThen);
-    if (choice !== this.choices) return true;
-    const { finalPriceForView, finalPriceForViewPotential } = cart.total;
-    const { lines, specials, coupons } = unavailable;
-    const isNamed = !!(lines.length || specials!.length || coupons!.length);
-    const isDearer = isPricedForThen && finalPriceForView !== finalPriceForViewPotential;
-    const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
-    if (!(lines.length || isDearer) || (isNewDesign && !isNamed)) return true;
-
-    const refresh = async () => Object.assign(unavailable, await this.findMissing(day, isPricedForThen));
-    const offs = (['cart.lines.remove', 'cart.update.complete'] as const).map(event =>
-      this.events.on(event, () => void refresh()),
-    );
-    const isWanted = await this.ask(unavailable);
-    for (const off of offs) off();
-    if (!isWanted) return false;
+    const findMissing = () => this.findMissing(day, isPricedForThen);
+    const missing = await findMissing();
+    if (choice !== this.choices || !this.isToldOf(missing, isPricedForThen)) return true;
+    if (!(await this.ask(missing, findMissing))) return false;
     if (isPricedForThen) cart.setTimeTravel({ override: true });
     const removed = this.unsold(day);
     if (removed.length) await this.saved(cart.removeLines(removed));
@@ -115,10 +103,17 @@ export class TimeCheck {
     return { lines, specials, coupons, potentialCartTotal };
   }
 
+  private isToldOf({ lines, specials, coupons }: Unavailable, isPricedForThen: boolean): boolean {
+    const { finalPriceForView, finalPriceForViewPotential } = this.cart.total;
+    const isNamed = !!(lines.length || specials!.length || coupons!.length);
+    const isDearer = isPricedForThen && finalPriceForView !== finalPriceForViewPotential;
+    const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
+    return (lines.length > 0 || isDearer) && (isNamed || !isNewDesign);
+  }
+
   /** There is no time any more for which the cart is to be priced. */
   end(): Promise<void> {
     this.choices++;
-    this.checked = undefined;
     return this.priceForToday();
   }
 
@@ -132,15 +127,18 @@ export class TimeCheck {
     return savedInTheEnd(this.cart, this.events, saving);
   }
 
-  private ask(unavailable: Unavailable): Promise<boolean> {
+  /** Answers whether the shopper goes on without it. What they take out meanwhile goes from the list. */
+  private async ask(unavailable: Unavailable, findMissing: () => Promise<Unavailable>): Promise<boolean> {
     const load = () =>
       import('../../cart/dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);
     const inputs = { unavailable, displayChoosenDateButton: true };
-    return this.design
-      .dialog<IrrelevantSalesDialog, false | undefined>({ load, inputs, clickOutsideToClose: false })
-      .then(
-        answer => answer !== false,
-        () => false,
-      );
+    const refresh = async () => Object.assign(unavailable, await findMissing());
+    const offs = (['cart.lines.remove', 'cart.update.complete'] as const).map(event =>
+      this.events.on(event, () => void refresh()),
+    );
+    const options = { load, inputs, clickOutsideToClose: false };
+    const answer = await this.design.dialog<IrrelevantSalesDialog, false | undefined>(options).catch(() => false);
+    for (const off of offs) off();
+    return answer !== false;
   }
 }
