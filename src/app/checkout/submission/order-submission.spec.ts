@@ -50,6 +50,7 @@ async function submit(
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
     /** While analytics is waited for, between paying and sending. */
     oncePaid = (): unknown => undefined,
+    onceSent = (): unknown => undefined,
     presses = 1,
   } = {},
 ) {
@@ -60,6 +61,7 @@ async function submit(
     if (isGivenUp) TestBed.inject(OrderDraft).begin();
     const isSearch = path === 'isDuplicateOrder';
     if (!isSearch && path !== '_checkout') return {};
+    if (!isSearch) onceSent();
     const found = () => (Array.isArray(duplicate) ? (duplicate.shift() ?? {}) : duplicate);
     const answer = isSearch ? found() : answers.shift()!;
     if ('statusCode' in answer) throw answer;
@@ -292,6 +294,12 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
+});
+
+it('who begins another order meanwhile still hears that the slot of this one is gone', async () => {
+  const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
+  const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).begin() });
+  expect(alert).toHaveBeenCalledTimes(1);
 });
 
 const paypal: PaymentDetails = {

@@ -143,7 +143,8 @@ export class OrderSubmission {
   /** Somebody else has taken the slot. */
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
-    Object.assign(draft.timesDetails!, { deliveryTime: undefined, isTimeGone: true });
+    // Who has left to begin anew hears of it all the same.
+    Object.assign(draft.timesDetails ?? {}, { deliveryTime: undefined, isTimeGone: true });
     await this.design.alert({
       ...SLOT_GONE,
       buttonText: 'Return to schedule',
