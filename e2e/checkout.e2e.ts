@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { freeSlots, shopTime } from '../demo/areas.ts';
+import { shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, loseSlots, next, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { cart, expect, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -274,58 +274,6 @@ test('another time costs what it costs, also when the browser’s buttons lead o
   await expect(page).toHaveURL(step('payment'));
   await expect(total(page)).toHaveText('₪173.90');
 });
-
-test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({
-  page,
-  demo,
-}) => {
-  await begin(page);
-  await next(page).click();
-  await slots(page).first().click();
-  await next(page).click();
-  await expect(page).toHaveURL(step('payment'));
-  const { retailer, takenSlots } = demo.state;
-  const area = retailer.branches[0].areas.find(({ id }) => id === 101)!;
-  takenSlots.add(freeSlots(demo.state, area)[0].id);
-  // For so long the app takes the slots that it has.
-  await page.waitForTimeout(5000);
-  await page.locator('checkout-view-indicator button').first().click();
-  await expect(page).toHaveURL(step('address'));
-  await next(page).click();
-  await expect(page.getByRole('alert')).toContainText('no longer available');
-  await expect(slots(page).first()).toBeVisible();
-  // Not by going on, however often: the first may be dearer, or come at once.
-  await next(page).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await page.locator('checkout-view-indicator button').first().click();
-  await next(page).click();
-  await expect(slots(page).first()).toBeVisible();
-  await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
-  await slots(page).last().click();
-  await expect(page.getByRole('alert')).toHaveCount(0);
-  await next(page).click();
-  await expect(page).toHaveURL(step('payment'));
-});
-
-for (const at of ['times', 'payment']) {
-  test(`who comes back to the ${at} after a night chooses a time that there still is`, async ({ page, demo }) => {
-    await page.clock.install();
-    await begin(page);
-    await next(page).click();
-    await takeSlot(page, demo);
-    if (at === 'payment') await next(page).click();
-    await expect(page).toHaveURL(step(at));
-    await page.waitForLoadState('networkidle');
-    loseSlots(demo);
-    await page.clock.fastForward('08:00:00');
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-    await expect(page.getByRole('alert')).toContainText('no longer available');
-    await expect(page).toHaveURL(step('times'));
-    await slots(page).first().click();
-    await next(page).click();
-    await expect(page).toHaveURL(step('payment'));
-  });
-}
 
 test('where only carriers go, the shopper chooses one instead of a time', async ({ page, demo }) => {
   const where = { street: 'Herzl St', houseNumber: '5', city: 'Mitzpe Ramon', zipCode: '8060000' };

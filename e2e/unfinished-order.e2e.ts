@@ -1,5 +1,20 @@
 import type { Page } from '@playwright/test';
-import { expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, toCart } from './shop.ts';
+import { freeSlots } from '../demo/areas.ts';
+import {
+  expect,
+  follow,
+  loseSlots,
+  next,
+  pressCheckout,
+  shopWithRice,
+  takeSlot,
+  test,
+  toCart,
+  toPayment,
+} from './shop.ts';
+
+const slots = (page: Page) => page.locator('slot-picker .slot');
+const gone = (page: Page) => page.getByRole('alert').filter({ hasText: 'no longer available' });
 
 /** The shopper looks at something else, and comes back to the order. */
 async function lookAround(page: Page): Promise<void> {
@@ -31,6 +46,58 @@ test('an order to another town keeps its area and its step, until the stored add
   await lookAround(page);
   await expect(page).toHaveURL(/address$/);
 });
+
+test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  await page.goto('/cart/checkout/delivery/address');
+  await next(page).click();
+  await slots(page).first().click();
+  await next(page).click();
+  await expect(page).toHaveURL(/payment$/);
+  const { retailer, takenSlots } = demo.state;
+  const area = retailer.branches[0].areas.find(({ id }) => id === 101)!;
+  takenSlots.add(freeSlots(demo.state, area)[0].id);
+  // For so long the app takes the slots that it has.
+  await page.waitForTimeout(5000);
+  const toAddress = page.locator('checkout-view-indicator button').first();
+  await toAddress.click();
+  await expect(page).toHaveURL(/address$/);
+  await next(page).click();
+  await expect(gone(page)).toBeVisible();
+  await expect(slots(page).first()).toBeVisible();
+  // Not by going on, however often: the first may be dearer, or come at once.
+  await next(page).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await toAddress.click();
+  await next(page).click();
+  await expect(slots(page).first()).toBeVisible();
+  await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
+  await slots(page).last().click();
+  await expect(gone(page)).toHaveCount(0);
+  await next(page).click();
+  await expect(page).toHaveURL(/payment$/);
+});
+
+for (const at of ['times', 'payment']) {
+  test(`who comes back to the ${at} after a night chooses a time that there still is`, async ({ page, demo }) => {
+    await page.clock.install();
+    await toPayment(page, demo);
+    if (at === 'times') await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(page).toHaveURL(new RegExp(`${at}$`));
+    await page.waitForLoadState('networkidle');
+    loseSlots(demo);
+    await page.clock.fastForward('08:00:00');
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(gone(page)).toBeVisible();
+    await expect(page).toHaveURL(/times$/);
+    await slots(page).first().click();
+    await next(page).click();
+    await expect(page).toHaveURL(/payment$/);
+  });
+}
 
 test.describe('of a guest', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });

@@ -145,12 +145,9 @@ export class OrderSubmission {
     const { draft } = this;
     // Who has left to begin anew hears of it all the same.
     Object.assign(draft.timesDetails ?? {}, { deliveryTime: undefined, isTimeGone: true });
-    await this.design.alert({
-      ...SLOT_GONE,
-      buttonText: 'Return to schedule',
-      clickOutsideToClose: false,
-    });
+    const message = { ...SLOT_GONE, buttonText: 'Return to schedule', clickOutsideToClose: false };
     // Who has given up the checkout meanwhile isn't taken back.
+    await this.staying(this.design.alert(message));
     const refusal = await this.staying(this.delivery.getFreshTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
