@@ -17,6 +17,7 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
     [102],
   ],
   ['that is fetched in the same area', { areaId: 101 }, { address: undefined }, []],
+  ['that was packed in the store', { areaId: 108 }, {}, []],
   [
     'with a phone by the retailer’s rules',
     { customPhoneValidation: true, phoneNumber: '972', phoneNumberObject: typed },
@@ -26,7 +27,7 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
 ])('learns what the next order begins with from one %s', async (_, order, learnt, moves) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
   const setUserArea = vi.fn(async (_area: { id: number }) => ({}));
-  const areas = [101, 102].map(id => ({ id, name: `Area ${id}` }));
+  const areas = [101, 102, 108].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: id === 108 ? 3 : 1 }));
   const services = [
     [Api, { request }],
     [ChosenArea, { branch: { areas } }],

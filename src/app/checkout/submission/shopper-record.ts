@@ -4,6 +4,7 @@ import { Session } from '../../account/session';
 import type { Phone } from '../../account/types';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
+import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Api } from '../../frame/api/api';
 import { onDevice } from '../../frame/kept';
@@ -38,6 +39,8 @@ export class ShopperRecord {
   private async move({ areaId }: Partial<OrderRequest>): Promise<void> {
     const area = this.chosen.branch?.areas?.find(({ id }) => id === areaId);
     const { uid } = this.session.getUserLoginData() ?? {};
+    // What was packed in the store says nothing of where the next order goes.
+    if (area?.deliveryTypeId === DELIVERY_TYPES.PICK_AND_GO) return;
     // The login may have ended meanwhile.
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     onDevice.setItem('areaId', String(area.id));
