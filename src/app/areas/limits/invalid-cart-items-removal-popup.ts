@@ -44,7 +44,7 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
           </qv-line-row>
         }
       }
-      <button type="button" class="button" actions (click)="goOn()">
+      <button type="button" class="button" actions (click)="removeLinesAndSwitchToExpressDelivery()">
         {{ confirmText | translate }}
       </button>
       <button type="button" class="button second" actions (click)="stayWithScheduledDelivery()">
@@ -97,7 +97,8 @@ export class InvalidCartItemsRemoval {
       .replace('{y}', String(quantity));
   }
 
-  protected goOn(): void {
+  /** Whoever asked takes them out, once the area is taken. */
+  protected removeLinesAndSwitchToExpressDelivery(): void {
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.dialog.hide({ isConfirmed: true });
     if (isOverLimit) void this.state.go('app.cart');
