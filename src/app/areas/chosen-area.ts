@@ -56,6 +56,11 @@ export class ChosenArea {
     return storedBranchId() || undefined;
   }
 
+  /** The shopper only looks at a branch that isn't their own. A link may also name that. */
+  get isVisiting(): boolean {
+    return this.isQueryBranch && this.ownBranchId !== this.branch?.id;
+  }
+
   /** Settles once a branch is chosen, which may need the shopper. */
   async waitForBranchId(): Promise<number> {
     return this.branch?.id ?? (await this.events.next('config.branch.set')).id;

@@ -57,7 +57,7 @@ it.each([
   ['another area’s makes way', 9004, {}, [9001]],
   ['one that is missing comes', undefined, {}, [9001]],
   ['none is left for a pickup', 9004, { area: PICKUP }, []],
-  ['a branch that is only looked at changes nothing', 9004, { isQueryBranch: true }, [9004]],
+  ['a branch that is only looked at changes nothing', 9004, { isVisiting: true }, [9004]],
   ['carts that don’t show it keep what they have', 9004, { retailer: { settings: {} } }, [9004]],
 ])('whatever fee another device has put in: %s', async (_, fee, options, expected) => {
   const { cart, charged } = await openCart(fee, options);

@@ -131,8 +131,8 @@ export class Fees {
 
   /** Where carts show it. A branch at which the shopper only looks changes nothing. */
   private ofArea(): NewLine[] | undefined {
-    const { branch, isQueryBranch } = this.chosen;
-    const area = branch && !isQueryBranch && this.isInCart && this.chosen.getBranchArea();
+    const { branch, isVisiting } = this.chosen;
+    const area = branch && !isVisiting && this.isInCart && this.chosen.getBranchArea();
     const line = area && this.lineOfArea();
     if (!line) return undefined;
     const isFree = !area.deliveryProduct_Id;

@@ -4,8 +4,10 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { Events } from '../../frame/events';
+import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
+import { isPaying } from '../paying';
 import type {
   CartLine,
   CartLocals,
@@ -34,6 +36,7 @@ export class CartExchange {
   private readonly api = inject(Api);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly destination = inject(Destination);
   private readonly events = inject(Events);
   private readonly held = inject(CartLines);
   private readonly shopperCoupons = inject(ShopperCoupons);
@@ -80,17 +83,17 @@ export class CartExchange {
     if (!cartId && !reasons.some(Boolean) && (!isPriced || isToRead)) {
       if (!locals.userId) return {};
       await this.chosen.waitForBranchId();
-      const { isQueryBranch, ownBranchId } = this.chosen;
+      const { isVisiting, ownBranchId } = this.chosen;
       // This request can't ask for the cart as it is.
-      const url = isQueryBranch && ownBranchId ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
+      const url = isVisiting && ownBranchId ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
       const answer = await this.api.request<ServerCartAnswer>({ url, params: { loyalty, trafficParams } }, apiOptions);
       sent.hasMore ||= isPriced || (url !== CARTS && !!answer?.cart);
       return answer;
     }
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    // While the shopper only looks at a branch, nothing leaves the cart that it doesn't sell.
-    const isUnchecked = isAsItIs || this.chosen.isQueryBranch ? true : undefined;
+    // While the shopper only looks at a branch, nothing leaves the cart that it doesn't sell. Who orders there is told.
+    const isUnchecked = isAsItIs || (this.chosen.isVisiting && !isPaying(this.destination)) ? true : undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...asked,
