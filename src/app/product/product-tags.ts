@@ -16,6 +16,13 @@ export interface ProductTagsQuery {
   isActive?: boolean;
 }
 
+/** What is known of the one tag that a product's tile shows. */
+interface MainTag {
+  tag?: ProductTag;
+  /** Then it is looked for once more. */
+  until: number;
+}
+
 /** The product tags, of which every one that was seen is kept. */
 @Injectable({ providedIn: 'root' })
 export class QvProductTags {
@@ -26,7 +33,7 @@ export class QvProductTags {
   });
   private withinDays?: Promise<ProductTag | undefined>;
   /** By product and preferred tags; nothing while it is being looked for. */
-  private readonly mainTags = new Map<string, ProductTag | undefined>();
+  private readonly mainTags = new Map<string, MainTag>();
 
   async getProductTags(
     params: ProductTagsQuery,
@@ -62,14 +69,17 @@ export class QvProductTags {
   /** For tiles: the one tag whose icon the product shows, a preferred one if it has any. */
   productMainTag(product: Product, preferred: readonly number[] = []): ProductTag | undefined {
     const key = [product.id, ...preferred].join('-');
-    if (!this.mainTags.has(key)) {
-      this.mainTags.set(key, undefined);
+    let main = this.mainTags.get(key);
+    if (!main || Date.now() > main.until) {
+      const looked: MainTag = (main = { until: Infinity });
+      this.mainTags.set(key, looked);
       void this.findMainTag(product, preferred).then(tag => {
-        if (tag !== null) this.mainTags.set(key, tag);
-        else setTimeout(() => this.mainTags.delete(key), RETRY_MS);
+        if (tag) looked.tag = tag;
+        // Without a timer for each product: some have a tag that nobody knows any more.
+        else if (tag === null) looked.until = Date.now() + RETRY_MS;
       });
     }
-    return this.mainTags.get(key);
+    return main.tag;
   }
 
   /** Null when there may be one among those that can't be had at the moment. */
