@@ -25,6 +25,15 @@ it('a case of what is weighed by the piece stays one case', () => {
   expect(copy.quantity).toBe(2);
 });
 
+it.each([
+  ['as many pieces as were weighed', { quantity: 1.5, weighableProductUnits: 10 }, 10],
+  ['a whole piece of what was ordered by weight', { quantity: 0.3 }, 1],
+])('what is sold by the piece alone by now comes as %s', (_, ordered, pieces) => {
+  createCart();
+  const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: product(1, {}, sold), ...ordered });
+  expect(copy.quantity).toBe(pieces);
+});
+
 it('takes all lines of an order in edit', () => {
   const { dialog } = createCart();
   TestBed.inject(OrderEdit).order = { id: 1 };

@@ -6,7 +6,7 @@ import { translate } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import { CART_LINE_TYPES, CartLineType } from './enums';
-import { isUnitsWeighable } from '../product/sale-unit';
+import { inPieces, isUnitsWeighable } from '../product/sale-unit';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
@@ -99,9 +99,11 @@ function copy(line: SourceLine): NewLine {
 }
 
 function quantityOf(line: SourceLine, product: Product): number | undefined {
-  if (line.isCase || !isUnitsWeighable(product)) return line.quantity;
-  if (product.productDisplayModeId) return line.weighableProductUnits || line.quantity;
-  return (line.weighableProductUnits ??= Math.round((line.quantity ?? 0) / product.weight!));
+  const { isCase, quantity, weighableProductUnits: units } = line;
+  if (!isCase && quantity && !product.isWeighable) return inPieces(quantity, units);
+  if (isCase || !isUnitsWeighable(product)) return quantity;
+  if (product.productDisplayModeId) return units || quantity;
+  return (line.weighableProductUnits ??= Math.round((quantity ?? 0) / product.weight!));
 }
 
 /** A product's name, else what is known of the line. */

@@ -16,6 +16,9 @@ export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeigh
 export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
   !!isWeighable && !weight;
 
+/** How many pieces are wanted of what was weighed once, and is sold by the piece alone by now. */
+export const inPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
+
 /** The chosen way of selling, where a product can be sold both by unit and by weight. */
 const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
   (isUnitsWeighable(product) && soldBy) || false;

@@ -2,6 +2,7 @@ import type { Cart } from '../../../cart/cart';
 import { isProduct } from '../../../cart/line';
 import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
 import { roundNumber } from '../../../frame/round-number';
+import { inPieces } from '../../../product/sale-unit';
 import { type ListedLine, propertyOf, soldByOf } from '../order-lines';
 
 /**
@@ -12,12 +13,13 @@ export function pickedLine(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;
   if (!product || isPseudo) return undefined;
   const soldBy = soldByOf(line);
+  const isByPiece = !isCase && (soldBy === 'Unit' || !product.isWeighable);
   const productPropertyValueId = propertyOf(line);
   const { isProductOutOfStock, isNeedToShowOutOfStockLabel } = line;
   return {
     product: { ...product, soldBy },
     soldBy,
-    quantity: soldBy === 'Unit' && !isCase ? units! : roundNumber(quantity),
+    quantity: isByPiece ? inPieces(quantity, units) : roundNumber(quantity),
     ...{ isCase, type, comments, productPropertyValueId, isProductOutOfStock, isNeedToShowOutOfStockLabel },
   };
 }
