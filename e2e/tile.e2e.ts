@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, test } from './shop.ts';
+import { cart, expect, follow, shopWithRice, test } from './shop.ts';
 
 const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
@@ -83,6 +83,22 @@ test('a badge explains the specials of its product one by one; a tap elsewhere o
   await page.touchscreen.tap(x + 20, y + 20);
   await expect(told).toHaveCount(0);
   expect(cart(demo)).toEqual([]);
+});
+
+test('a product that is back can be had from its tile, though the cart still has it as out of stock', async ({
+  page,
+  demo,
+}) => {
+  const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+  await shopWithRice(page, demo);
+  branch.isOutOfStock = true;
+  await page.goto('/cart');
+  await expect(page.getByText('Out of stock').first()).toBeVisible();
+  branch.isOutOfStock = false;
+  await follow(page, '/search/rice');
+  await tile(page, 'Basmati rice').getByRole('button', { name: '10 Edit Basmati rice' }).click();
+  await tile(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
+  await expect.poll(() => cart(demo)).toContain('Basmati rice 11 units');
 });
 
 test('on a narrow phone the brand is cut off, and not how much there is', async ({ page }) => {

@@ -1,6 +1,9 @@
+import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
+import { ChosenArea } from '../areas/chosen-area';
 import { CART_LINE_TYPES } from './enums';
 import type { Product } from '../product/product';
+import { markStock } from './stock';
 
 const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
 
@@ -131,4 +134,37 @@ it('a failure of the settings stops only the line that waited for them', async (
   await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
   await cart.addLine({ product: product(2) });
   expect(Object.keys(cart.lines)).toEqual(['20']);
+});
+
+describe('what was heard last of a product’s stock holds', () => {
+  const family = { id: 1, categoriesPaths: [[]] };
+  const record = (isOutOfStock: boolean) => product(1, { isOutOfStock }, { family });
+
+  it('in the cart, when a list shows it', async () => {
+    const { cart } = createCart();
+    const line = (await cart.addLine({ product: record(true) }))!;
+    markStock([line]);
+    expect(line.isProductOutOfStock).toBe(true);
+    cart.getProduct(record(false));
+    expect(line.isProductOutOfStock).toBe(false);
+    expect(cart.total.finalPriceForView).toBe(10);
+  });
+
+  it('in a list, when the cart has it from the server; unless they are about two branches', async () => {
+    vi.useFakeTimers();
+    const retailerProductId = 1;
+    const answer = async () => ({
+      cart: { id: 7, lines: [{ retailerProductId, quantity: 1, product: record(false) }] },
+    });
+    const { cart, server } = createCart({ answer });
+    const tile = cart.getProduct(record(true));
+    Object.assign(TestBed.inject(ChosenArea), { isVisiting: true });
+    server.cartId = 7;
+    await cart.init();
+    expect(tile).toMatchObject({ branch: { isOutOfStock: true }, singleLine: { quantity: 1 } });
+    Object.assign(TestBed.inject(ChosenArea), { isVisiting: false });
+    await cart.init();
+    expect(tile.branch!.isOutOfStock).toBe(false);
+    vi.useRealTimers();
+  });
 });

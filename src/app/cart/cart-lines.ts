@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
@@ -9,6 +10,7 @@ import { isSoldEitherWay, isUnitsWeighable, listedAs } from '../product/sale-uni
 import { CART_LINE_TYPES } from './enums';
 import { cleanQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
 import { clearGifts, priceLine } from './price';
+import { followStock, markStock } from './stock';
 import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
@@ -27,6 +29,7 @@ export interface PutOptions {
 /** The lines of the cart, what each costs and what they add up to. */
 @Injectable({ providedIn: 'root' })
 export class CartLines {
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly getLocals = inject(GET_LOCALS);
@@ -163,6 +166,7 @@ export class CartLines {
     if (!shown.includes(product)) {
       const records = [...shown, product].map(each => new WeakRef(each));
       this.shown.set(product.id, records);
+      this.tellStock(product);
     }
     const isPseudo = typeof product.id === 'string';
     const single = this.byKey[lineKey(product.id, false, isPseudo)];
@@ -186,6 +190,16 @@ export class CartLines {
   /** `getProduct` for products, or for the products of lines; of the cart's own when none are given. */
   getProducts(items: (Product | { product: Product })[] = this.getLines()): Product[] {
     return items.map(item => this.getProduct('product' in item ? item.product : item));
+  }
+
+  /** What was heard last of a product's stock holds wherever it is shown, and for its lines. */
+  tellStock(product: Product): void {
+    // The cart is of the shopper's own branch, also while they look at what another one has.
+    if (this.chosen.isVisiting) return;
+    const changed = this.shownAs(product.id!).filter(each => each !== product && followStock(each, product));
+    const lines = this.all.filter(line => changed.includes(line.product));
+    markStock(lines);
+    if (lines.length && this.atHand) this.addUp(this.atHand);
   }
 
   private shownAs(id: Product['id']): Product[] {

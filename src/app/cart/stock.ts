@@ -53,6 +53,19 @@ export function markStock(lines: Iterable<Stocked>): void {
   }
 }
 
+/**
+ * Takes over from a newer record of the same product whether it is to be had, and answers whether that has changed. A record
+ * that doesn't say whether the branch sells it says nothing about its stock.
+ */
+export function followStock(product: Product, { branch }: Product): boolean {
+  const { branch: own } = product;
+  if (!own || !branch || branch.isActive === undefined) return false;
+  const { isActive, isVisible, isOutOfStock } = branch;
+  const isSame = own.isActive === isActive && own.isVisible === isVisible && !own.isOutOfStock === !isOutOfStock;
+  Object.assign(own, { isActive, isVisible, isOutOfStock });
+  return !isSame;
+}
+
 /** Of a line it also counts how it was marked. */
 export function isShowOutOfStock(from: Stocked | Product): boolean {
   const [line, product] = split(from);

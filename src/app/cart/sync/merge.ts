@@ -4,7 +4,7 @@ import { CART_LINE_TYPES } from '../enums';
 import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
 import { amountOf, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
-import { doNotRemoveTemporarilyMissingItems } from '../stock';
+import { doNotRemoveTemporarilyMissingItems, isNeedToShowOutOfStockLabel } from '../stock';
 import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
 
 const GIFT_AMOUNTS = [
@@ -90,6 +90,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   if (!from.isPseudo) {
     if (from.product) for (const field of SALE_FIELDS) delete product[field];
     Object.assign(product, from.product, { id: from.retailerProductId });
+    held.tellStock(product);
   }
   if (isServerRight) {
     const quantity = serverQuantity(from, product);
@@ -104,6 +105,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
   line.sellDates = from.sellDates;
   // Where such lines stay in the cart they are charged, and no sum leaves them out.
   line.isProductOutOfStock = from.isProductOutOfStock && !doNotRemoveTemporarilyMissingItems();
+  line.isNeedToShowOutOfStockLabel = isNeedToShowOutOfStockLabel(line);
   line.isCouponActive = from.isCouponActive;
   line.isHideFromCart = !!from.isHideFromCart;
   if (line.type === CART_LINE_TYPES.COUPON) {
