@@ -399,7 +399,7 @@ export class CartSync {
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
-      const quantities = this.changes.orderedFromHere(order.quantities);
+      const quantities = this.changes.orderedOf(order.quantities);
       const left = this.changes.leftUnordered(quantities);
       this.held.drop(this.changes.unchanged);
       this.events.emit('cart.ordered', { ...order, cartId: cartId!, quantities });

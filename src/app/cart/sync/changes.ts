@@ -335,17 +335,27 @@ export class Changes {
     this.isForOrder = false;
   }
 
-  /** What was ordered, without the products that no request from here has carried: those came from other devices. */
-  orderedFromHere(ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
-    return Object.fromEntries(Object.entries(ordered).filter(([key]) => !this.isFresh(key)));
+  /**
+   * The cart has been ordered, perhaps on another device: how much of each line that is wanted here went with it. The rest
+   * was put in here on top of what the cart was last known to hold, whatever others had made of that.
+   */
+  orderedOf(ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
+    if (this.isForOrder) return ordered;
+    const keys = new Set([...Object.keys(this.lines), ...this.waiting.keys()]);
+    const quantities = [...keys].map(key => {
+      const own = this.wanted(key)!;
+      const there = ordered[key] ?? 0;
+      return [key, cleanQuantity(amountIn(own) + there - this.known.join(key, own, there))];
+    });
+    return Object.fromEntries(quantities);
   }
 
-  /** What an earlier page left to be sent, beyond what was ordered. */
+  /** What an earlier page left to be sent, beyond what went with the order. */
   leftUnordered(ordered: OrderedCart['quantities']): RequestLines {
     const left = [...this.waiting].flatMap(([key, { line, at }]) => {
-      const before = this.known.amountOf(key);
-      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder || (before && isOld(at))) return [];
-      const quantity = cleanQuantity(line.quantity - Math.max(ordered[key] ?? 0, before));
+      const isOver = isOld(at) && this.known.amountOf(key) > 0;
+      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder || isOver) return [];
+      const quantity = cleanQuantity(line.quantity - ordered[key]);
       return quantity > 0 ? [[key, { ...line, quantity }]] : [];
     });
     return Object.fromEntries(left);

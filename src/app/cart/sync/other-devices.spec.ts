@@ -114,20 +114,28 @@ it('one more piece of what another device weighs by now is a piece', async () =>
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 5, soldBy: 'Unit' }]);
 });
 
-it('one more of what another device has ordered meanwhile begins the next cart', async () => {
-  const line = { retailerProductId: 1, quantity: 2, product: product(1) };
-  let isOrdered = false;
-  const answer = async ({ url, method, data }: CartRequest): Promise<ServerCartAnswer> => {
-    if (!isOrdered) return { cart: { id: 7, lines: [line] } };
-    if (url.endsWith('/7')) throw { statusCode: 404, response: { error: 'Cart not found' } };
-    return method ? { cart: { id: 8, lines: data!.lines as (typeof line)[] } } : {};
-  };
-  localStorage.setItem('serverCartId', '7');
-  const { cart, findOrder, requests } = createCart({ locals: { userId: 3 }, answer });
-  findOrder.mockResolvedValue({ orderId: 70, quantities: { 10: 2 } });
-  await pass(MINUTE);
-  isOrdered = true;
-  more(cart);
-  await pass(5000);
-  expect(requests.find(({ method }) => method === 'POST')?.data!.lines).toMatchObject([{ quantity: 1 }]);
-});
+it.each([
+  ['one more', 2, 2, 1],
+  ['two more than it knew there, of which the other has put in one', 1, 2, 2],
+  ['one more, of which the other has taken out one', 2, 1, 1],
+])(
+  'what a device puts into a cart that another has ordered meanwhile begins the next: %s',
+  async (_what, ...amounts) => {
+    const [known, ordered, taps] = amounts;
+    const line = { retailerProductId: 1, quantity: known, product: product(1) };
+    let isOrdered = false;
+    const answer = async ({ url, method, data }: CartRequest): Promise<ServerCartAnswer> => {
+      if (!isOrdered) return { cart: { id: 7, lines: [line] } };
+      if (url.endsWith('/7')) throw { statusCode: 404, response: { error: 'Cart not found' } };
+      return method ? { cart: { id: 8, lines: data!.lines as (typeof line)[] } } : {};
+    };
+    localStorage.setItem('serverCartId', '7');
+    const { cart, findOrder, requests } = createCart({ locals: { userId: 3 }, answer });
+    findOrder.mockResolvedValue({ orderId: 70, quantities: { 10: ordered } });
+    await pass(MINUTE);
+    isOrdered = true;
+    for (let tap = 0; tap < taps; tap++) more(cart);
+    await pass(5000);
+    expect(requests.find(({ method }) => method === 'POST')?.data!.lines).toMatchObject([{ quantity: taps }]);
+  },
+);
