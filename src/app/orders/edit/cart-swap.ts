@@ -19,7 +19,7 @@ import { Destination } from '../../frame/routing/destination';
 import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { changeNote, editNote, replaceNote } from './edit-note';
+import { changeNote, editNote, isUnfinished, replaceNote } from './edit-note';
 import { isOrderEditable } from './edit-policy';
 import { OrderEdit } from './order-edit';
 import { OwnCart } from './own-cart';
@@ -68,8 +68,8 @@ export class CartSwap {
   private held: OrderedCart['quantities'] = {};
   /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
   private late: Record<string, boolean> = {};
-  /** The cart for what is packed in the store. Another tab may have gone back to the shopper's own meanwhile. */
-  private storeCartId = editNote().isInStore ? storedCartId() : undefined;
+  /** The cart for what is packed in the store, and what was noted when it took the place of the shopper's own. */
+  private store = editNote().isInStore ? { cartId: storedCartId(), note: editNote() } : undefined;
   /** The swap under way. The next one waits for it. */
   private turn?: Promise<unknown>;
 
@@ -136,14 +136,20 @@ export class CartSwap {
     const { cart, edit } = this;
     if (edit.orderId) await this.end('givenUp', SILENT);
     await this.inTurn(async () => {
-      const isThere = !!cart.serverCartId && cart.serverCartId === this.storeCartId;
-      if (isThere || !isWanted()) return;
+      const { store } = this;
+      if (store?.cartId && store.cartId === cart.serverCartId) {
+        // Another tab has gone back to the shopper's own cart and place meanwhile, which this one has yet to do.
+        if (!isUnfinished()) replaceNote(store.note);
+        edit.mayHaveBrokenOff = true;
+        return;
+      }
+      if (!isWanted()) return;
       // What was put in last has to get there first.
       if (!cart.isInStep) await cart.init();
       this.own.setAside({ isInStore: true });
       edit.mayHaveBrokenOff = true;
       await cart.createCart();
-      this.storeCartId = cart.serverCartId;
+      this.store = { cartId: cart.serverCartId, note: editNote() };
     });
   }
 

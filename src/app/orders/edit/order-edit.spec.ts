@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice } from '../../../testing/order-edit';
 import { Session } from '../../account/session';
+import { ShopperPlace } from '../../areas/shopper-place';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
@@ -393,6 +394,25 @@ it('the cart for the week waits while the shopper orders what is packed in the s
   state.includes.mockReturnValue(true);
   await edit.enterStore();
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+});
+
+it('after Pick & Go the shopper is where they were before, though another tab has gone back there meanwhile', async () => {
+  const { edit, events, settled, state } = await start();
+  const place = TestBed.inject(ShopperPlace);
+  const goBack = vi.spyOn(place, 'goBack');
+  Object.assign(place, { now: { areaId: 1 } });
+  sessionStorage.setItem('zentaroScannedCart', '1007');
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  Object.assign(place, { now: { areaId: 108 } });
+  changeNote({ isInStore: undefined, ownCartId: undefined, ownPlace: undefined });
+  dispatchEvent(new StorageEvent('storage'));
+  // With the next step of the checkout.
+  await edit.enterStore();
+  state.includes.mockReturnValue(false);
+  events.emit('cart.update.complete', {});
+  await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
+  expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
 it('an order on its way into the cart gets there after a reload', async () => {
