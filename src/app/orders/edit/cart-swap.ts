@@ -221,7 +221,7 @@ export class CartSwap {
     // What the shopper has put in since then isn't for this order.
     const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
     const endsAnyway = isTooLate || how === 'closed';
-    let ordered = isTooLate && order ? quantitiesOf(order) : quantitiesIn(cart);
+    let ordered = isTooLate && order ? quantitiesOf(order) : without(quantitiesIn(cart), editNote().early);
     let taken: NewLine[] = [];
     let isFree = true;
     try {
@@ -303,3 +303,6 @@ export class CartSwap {
     await this.api.request({ method: 'PATCH', url }, apiOptions);
   }
 }
+
+const without = (all: OrderedCart['quantities'], some: OrderedCart['quantities'] = {}): OrderedCart['quantities'] =>
+  Object.fromEntries(Object.entries(all).map(([key, quantity]) => [key, Math.max(quantity - (some[key] ?? 0), 0)]));

@@ -8,6 +8,7 @@ import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
 import { cleanQuantity, keyByLine } from '../../cart/line';
+import { notOrdered, quantitiesOf } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { CartLine } from '../../cart/types';
 import { readAnew } from '../../cart/sync/settled';
@@ -227,8 +228,9 @@ export class EditEntry {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
     await carts.inTurn(async () => {
       if (!carts.isIn(order) || !this.edit.holds(order)) return;
-      // From now on what is in the cart is the order's.
-      changeNote({ isOnItsWay: false });
+      // What is put in from now on is for the order.
+      const early = notOrdered(cart, quantitiesOf(order)).map(line => [keyByLine(line), line.quantity]);
+      changeNote({ isOnItsWay: false, early: Object.fromEntries(early) });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
         const quantity = cleanQuantity((line.quantity ?? 0) - (cart.lines[keyByLine(line)]?.quantity ?? 0));

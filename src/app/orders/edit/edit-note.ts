@@ -1,4 +1,5 @@
 import type { Place } from '../../areas/shopper-place';
+import type { OrderedCart } from '../../cart/ordered-cart';
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import type { NewTimeSlot } from '../types';
@@ -11,6 +12,8 @@ export interface EditNote {
   orderId?: number;
   /** The order's lines have yet to go into the cart. The app may start anew before that, as for another branch. */
   isOnItsWay?: boolean;
+  /** What was put into the cart before the order's products, by line key. It stays the shopper's when the edit is given up. */
+  early?: OrderedCart['quantities'];
   /** The server's cart that the shopper had before, until it is back. */
   ownCartId?: number;
   /** Where the shopper was before, until they are there again. */

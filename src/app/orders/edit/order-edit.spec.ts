@@ -415,6 +415,22 @@ it('after Pick & Go the shopper is where they were before, though another tab ha
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
+it('what is put in while an edit begins stays when that is given up', async () => {
+  const device = await start();
+  const { backEnd, cart, edit } = device;
+  const { answer } = backEnd;
+  backEnd.answer = async request => {
+    if (request.url.endsWith('orders/4')) await cart.addLine({ product: product(APPLES), quantity: 1 });
+    return answer.call(backEnd, request);
+  };
+  await edit.open(4);
+  const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
+  expect(await device.settled()).toEqual({ amounts, editOrderId: 4, said: [] });
+  await cart.addLine({ product: product(EGGS), quantity: 1 });
+  await edit.end('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
 it('an order on its way into the cart gets there after a reload', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
