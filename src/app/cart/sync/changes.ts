@@ -254,9 +254,8 @@ export class Changes {
     const change = this.waiting.get(key)!;
     const { [key]: line } = this.lines;
     const own = this.wanted(key);
-    const isOver = !own || (isOld(change.at) && this.known.amountOf(key) > 0);
     // The server's word holds.
-    if (isOver) return !this.waiting.delete(key);
+    if (!own || this.isOver(key)) return !this.waiting.delete(key);
     const before = amountIn(own);
     const quantity = change.isTyped && before ? before : this.known.join(key, own, now);
     if (quantity === before) return false;
@@ -265,6 +264,11 @@ export class Changes {
     if (line) line.quantity = quantity;
     else change.line = withAmount(own, quantity);
     return true;
+  }
+
+  /** It has waited for too long: only a product that the cart didn't have is still put in. */
+  private isOver(key: string): boolean {
+    return isOld(this.waiting.get(key)!.at) && this.known.amountOf(key) > 0;
   }
 
   isDeleted(key: string): boolean {
@@ -286,13 +290,14 @@ export class Changes {
    */
   restoreUndone(server: ServerLine[]): void {
     const there = new Map(server.map(from => [serverKey(from), from]));
-    const unwanted = [...there.keys()].filter(key => this.isUnwanted(there.get(key)!));
-    for (const key of this.isRead ? Object.keys(this.known.unanswered.lines) : unwanted) {
-      const { [key]: line } = this.lines;
-      if (this.isChanged(key)) continue;
-      const isAgreed = this.isRead ? !this.isUndone(key, there.get(key)) : !!line;
-      if (isAgreed) continue;
-      this.waiting.set(key, { line: line ? undefined : deletionOf(there.get(key)!), at: Date.now() });
+    const isUndone = (key: string) => this.isUndone(key, there.get(key));
+    const isUnwanted = (key: string) => !this.lines[key] && this.isUnwanted(there.get(key)!);
+    const unchanged = (keys: Iterable<string>) => [...keys].filter(key => !this.isChanged(key));
+    const wrong = this.isRead
+      ? unchanged(Object.keys(this.known.unanswered.lines)).filter(isUndone)
+      : unchanged(there.keys()).filter(isUnwanted);
+    for (const key of wrong) {
+      this.waiting.set(key, { line: this.lines[key] ? undefined : deletionOf(there.get(key)!), at: Date.now() });
       this.underway!.hasMore = true;
     }
   }
@@ -352,9 +357,8 @@ export class Changes {
 
   /** What an earlier page left to be sent, beyond what went with the order. */
   leftUnordered(ordered: OrderedCart['quantities']): RequestLines {
-    const left = [...this.waiting].flatMap(([key, { line, at }]) => {
-      const isOver = isOld(at) && this.known.amountOf(key) > 0;
-      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder || isOver) return [];
+    const left = [...this.waiting].flatMap(([key, { line }]) => {
+      if (!line || this.lines[key] || !isAddition(line) || this.isForOrder || this.isOver(key)) return [];
       const quantity = cleanQuantity(line.quantity - ordered[key]);
       return quantity > 0 ? [[key, { ...line, quantity }]] : [];
     });
