@@ -42,6 +42,15 @@ export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart[
 export const quantitiesIn = (cart: Cart): OrderedCart['quantities'] =>
   Object.fromEntries(wantedIn(cart).map(([key, { quantity }]) => [key, quantity]));
 
+/** How much of each line the first have beyond the others. */
+export const beyond = (
+  quantities: OrderedCart['quantities'],
+  others: OrderedCart['quantities'],
+): OrderedCart['quantities'] =>
+  Object.fromEntries(
+    Object.entries(quantities).map(([key, quantity]) => [key, Math.max(quantity - (others[key] ?? 0), 0)]),
+  );
+
 /** What the cart holds beyond those quantities, as it was wanted. */
 export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities'] = {}): NewLine[] =>
   wantedIn(cart).flatMap(([key, line]) => {

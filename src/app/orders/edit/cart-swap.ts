@@ -2,10 +2,16 @@ import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
-import { type OrderedCart, beginNextCart, notOrdered, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
+import {
+  type OrderedCart,
+  beginNextCart,
+  beyond,
+  notOrdered,
+  quantitiesIn,
+  quantitiesOf,
+} from '../../cart/ordered-cart';
 import { keyByLine } from '../../cart/line';
 import { isPaying } from '../../cart/paying';
-import { deletionOf, serverLine } from '../../cart/sync/server-line';
 import { storedCartId } from '../../cart/sync/stored-cart';
 import type { CartLine, NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
@@ -16,10 +22,9 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
-import type { Attempt } from '../../payments/pending-orders';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { changeNote, editNote, isUnfinished, replaceNote } from './edit-note';
+import { changeNote, editNote, isUnfinished, noteEdit, noteEnd, replaceNote } from './edit-note';
 import { isOrderEditable } from './edit-policy';
 import { OrderEdit } from './order-edit';
 import { OwnCart } from './own-cart';
@@ -35,6 +40,11 @@ import { OwnCart } from './own-cart';
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
+
+/** Another tab may have ended the edit, and its cart with it. */
+const unlessGone = (failure: unknown): void => {
+  if (!isGone(failure)) throw failure;
+};
 
 /**
  * Edits a placed order in a cart of its own, while the shopper's own waits. The order's products are only ever in a cart
@@ -62,8 +72,6 @@ export class CartSwap {
   private readonly own = inject(OwnCart);
   private readonly user = inject(User);
 
-  /** The server's cart that the order is in. */
-  private cartId?: number;
   /** What that cart last held while it edited the order. */
   private held: OrderedCart['quantities'] = {};
   /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
@@ -85,28 +93,19 @@ export class CartSwap {
     return !!this.turn;
   }
 
-  /** The cart that is here is still the one for the order. */
-  isIn(order: Order): boolean {
-    return order === this.edit.order && this.cartId === this.cart.serverCartId;
-  }
-
   /** What the shopper has `given` for that leaves their own cart. */
   begin(orderId: number, given: CartLine[] = []): Promise<Order> {
-    const lines = given.map(line => deletionOf(serverLine(line)));
     return this.inTurn(async () => {
       const order = await this.reopen(orderId);
-      if (lines.length) quietly(this.own.drop(lines));
+      if (given.length) quietly(this.own.drop(given));
       return order;
     });
   }
 
   /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    const { orderId = order.id, isEndedHere: _, ...note } = editNote();
-    const { ownCartId, ownPlace } = note;
-    replaceNote({ ...(orderId === order.id ? note : { ownCartId, ownPlace }), orderId: order.id });
+    noteEdit(order.id);
     this.edit.mayHaveBrokenOff = false;
-    this.cartId = this.cart.serverCartId;
     this.held = quantitiesOf(order);
     this.late = {};
     this.edit.order = order;
@@ -114,7 +113,7 @@ export class CartSwap {
   }
 
   end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    if (how === 'saved') return this.save(this.edit.sent);
+    if (how === 'saved') return this.save();
     // Another device has changed or cancelled the order, and with it what is left of the credit.
     if (how !== 'givenUp' && this.user.isCreditCustomer) void this.user.refresh();
     return this.inTurn(async () => {
@@ -192,7 +191,7 @@ export class CartSwap {
   }
 
   /** With what was `sent`: the shopper may have put in more since, or begun another cart. */
-  async save(sent?: Attempt): Promise<void> {
+  async save(sent = this.edit.sent): Promise<void> {
     const { cart, edit, orders, user } = this;
     // Nobody has to wait for the cart from before.
     void this.inTurn(async () => {
@@ -215,34 +214,33 @@ export class CartSwap {
   }
 
   private async giveUp(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    const { cart, edit, events } = this;
-    const { order } = edit;
+    const { cart, events } = this;
+    const { order } = this.edit;
     const orderId = cart.editOrderId!;
-    // What the shopper has put in since then isn't for this order.
     const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
     const endsAnyway = isTooLate || how === 'closed';
-    let ordered = isTooLate && order ? quantitiesOf(order) : without(quantitiesIn(cart), editNote().early);
+    // All else in the cart is for the next order, as is what the shopper puts in from now on.
+    const ordered = isTooLate && order ? quantitiesOf(order) : beyond(quantitiesIn(cart), editNote().early ?? {});
     let taken: NewLine[] = [];
     let isFree = true;
     try {
       // Without a network all stays as it is.
-      if (!endsAnyway) await cart.init();
+      if (!endsAnyway) await cart.init().catch(unlessGone);
+      // Should it break off from here on, the order's products go in again.
       changeNote({ isEndedHere: true, isOnItsWay: true });
-      taken = notOrdered(cart);
-      const more = notOrdered(cart, ordered);
-      ordered = {};
+      const left = notOrdered(cart, ordered);
+      taken = notOrdered(cart, beyond(quantitiesIn(cart), ordered));
       void cart.clear();
-      if (more.length) this.add(more);
+      this.add(left);
       await (endsAnyway ? quietly(cart.init()) : cart.init());
       await this.request('cancelEdit', orderId, SILENT);
     } catch (failure) {
-      // Another tab may have ended it, and the cart with it.
-      if (isGone(failure)) beginNextCart(cart, ordered);
+      if (isGone(failure)) beginNextCart(cart, {});
       else if (endsAnyway) isFree = false;
       // Without an answer the back end may have heard it.
       else if (!isOutage(failure) || !(await this.isOver())) {
         changeNote({ isEndedHere: false, isOnItsWay: false });
-        if (taken.length) this.add(taken);
+        this.add(taken);
         tellFailure(events, failure, apiOptions);
         throw failure;
       }
@@ -268,16 +266,15 @@ export class CartSwap {
     if (!lines.length) return;
     const more = notOrdered(cart, held).filter(line => isLate(keyByLine(line)));
     void cart.removeLines(lines, true);
-    if (more.length) this.add(more);
+    this.add(more);
   }
 
   private add(lines: NewLine[]): void {
-    this.cart.addLines(lines, { cartLinesAddAlreadyFired: true }).catch(console.error);
+    if (lines.length) this.cart.addLines(lines, { cartLinesAddAlreadyFired: true }).catch(console.error);
   }
 
   private forget(): void {
-    const { isInStore, orderId, ownCartId, ownPlace } = editNote();
-    replaceNote({ isEndedHere: true, isInStore, orderId, ownCartId, ownPlace });
+    noteEnd();
     this.edit.mayHaveBrokenOff = false;
     this.edit.order = null;
     this.edit.sent = undefined;
@@ -303,6 +300,3 @@ export class CartSwap {
     await this.api.request({ method: 'PATCH', url }, apiOptions);
   }
 }
-
-const without = (all: OrderedCart['quantities'], some: OrderedCart['quantities'] = {}): OrderedCart['quantities'] =>
-  Object.fromEntries(Object.entries(all).map(([key, quantity]) => [key, Math.max(quantity - (some[key] ?? 0), 0)]));

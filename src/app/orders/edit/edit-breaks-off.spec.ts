@@ -6,6 +6,7 @@ import { randomFrom } from '../../../testing/random';
 import { findOrder } from '../../cart/setup';
 import { wait } from '../../frame/wait';
 import './edit-entry';
+import { changeNote } from './edit-note';
 
 /** There shoppers take their time for an answer, and another device for putting an order into the cart. */
 const slowSeeds = [1829295, 2106461, 2993393, 3056737, 3959509, 6271851, 6533181];
@@ -78,7 +79,7 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
       const { cart, edit } = device;
       const { serverCartId: id } = cart;
       if (!edit.order || !cart.isInStep || backEnd.carts.get(id!)?.editOrderId !== 4) return;
-      edit.isEndedHere = true;
+      changeNote({ isEndedHere: true });
       save(id!);
       await wait(500);
       await edit.end('saved');

@@ -8,7 +8,7 @@ import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
 import { cleanQuantity, keyByLine } from '../../cart/line';
-import { notOrdered, quantitiesOf } from '../../cart/ordered-cart';
+import { beyond, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { CartLine } from '../../cart/types';
 import { readAnew } from '../../cart/sync/settled';
@@ -77,14 +77,14 @@ export class EditEntry {
 
   /** Without asking. */
   async enable(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId), undefined, paramsAnew);
+    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId), paramsAnew);
   }
 
   /** Answers false for the order that is in edit: what is changed in it already stays. */
   private async mayBegin(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
     if (edit.order?.id === orderId) {
-      await this.toCart(edit.order, false);
+      await this.toCart(edit.order);
       return false;
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
@@ -165,7 +165,8 @@ export class EditEntry {
   /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
   private async resume(orderId: number): Promise<void> {
     if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
-    const [{ name }, { href }] = [this.state.current, location];
+    const { name } = this.state.current;
+    const { href } = location;
     // At the start there is no screen yet.
     const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.readAtLast(orderId);
@@ -196,30 +197,24 @@ export class EditEntry {
     return order;
   }
 
-  private async toCart(order: Order, withLines?: boolean, paramsAnew?: RawParams): Promise<void> {
+  private async toCart(order: Order, paramsAnew?: RawParams): Promise<void> {
     await this.destination.after(['app.cart', paramsAnew], async () => {
-      await this.goThere(order, withLines);
+      await this.goThere(order);
       await this.state.go('app.cart');
     });
   }
 
-  /**
-   * Goes to the order's branch, area and way to deliver. The cart has the order's lines already if another device began the
-   * edit, unless that stopped halfway.
-   */
-  private async goThere(
-    order: Order,
-    withLines = editNote().isOnItsWay || !this.cart.totalLinesWithoutCoupon(),
-  ): Promise<void> {
+  /** Goes to the order's branch, area and way to deliver, and puts its products into the cart unless they are there. */
+  private async goThere(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
+    const isToFill = editNote().isOnItsWay || !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
-    if (withLines && !willReload) await this.fillIn(order);
-    else changeNote({ isOnItsWay: withLines });
     // The app starts anew where the shopper wants to go, and nobody goes on here.
     if (willReload) await new Promise(() => undefined);
+    if (isToFill) await this.fillIn(order);
   }
 
   /** Puts in what the cart doesn't have of the order. What the shopper has put in meanwhile joins it. */
@@ -227,10 +222,9 @@ export class EditEntry {
     const { cart, carts } = this;
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
     await carts.inTurn(async () => {
-      if (!carts.isIn(order) || !this.edit.holds(order)) return;
+      if (!this.edit.holds(order)) return;
       // What is put in from now on is for the order.
-      const early = notOrdered(cart, quantitiesOf(order)).map(line => [keyByLine(line), line.quantity]);
-      changeNote({ isOnItsWay: false, early: Object.fromEntries(early) });
+      changeNote({ isOnItsWay: false, early: beyond(quantitiesIn(cart), quantitiesOf(order)) });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
         const quantity = cleanQuantity((line.quantity ?? 0) - (cart.lines[keyByLine(line)]?.quantity ?? 0));

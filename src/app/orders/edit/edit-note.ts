@@ -24,7 +24,7 @@ export interface EditNote {
   slot?: NewTimeSlot;
   /** Another one, at which the shopper is only looking. */
   triedSlot?: NewTimeSlot;
-  /** The edit was ended on this device. */
+  /** The edit was ended on this device, be it by sending the order: nobody is told that another one did. */
   isEndedHere?: boolean;
 }
 
@@ -51,3 +51,15 @@ export function isUnfinished(): boolean {
 export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));
 
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
+
+/** That order is in edit. What was noted of another one says nothing about it. */
+export function noteEdit(orderId: number): void {
+  const { orderId: before = orderId, ownCartId, ownPlace, ...rest } = editNote();
+  replaceNote({ ...(before === orderId && rest), ownCartId, ownPlace, orderId, isEndedHere: undefined });
+}
+
+/** No order is in edit any more, but the shopper's own has yet to come back. */
+export function noteEnd(): void {
+  const { isInStore, ownCartId, ownPlace } = editNote();
+  replaceNote({ isInStore, ownCartId, ownPlace, isEndedHere: true });
+}

@@ -8,6 +8,7 @@ import { OrderAttempt, type Purchase } from '../../payments/order-attempt';
 import { PaymentPages } from '../../payments/payment-pages';
 import type { OrderPayment } from '../../payments/types';
 import type { CancelAnswer, Order } from '../types';
+import { changeNote } from './edit-note';
 import { FailedChange } from './failed-change';
 import { OrderEdit } from './order-edit';
 import { SlotChange } from './slot-change';
@@ -77,7 +78,7 @@ export class OrderChange {
       due: roundCurrency(total.shown - initialCheckoutCharge),
       approve,
       send: async () => {
-        if (cartId) this.edit.isEndedHere = true;
+        if (cartId) changeNote({ isEndedHere: true });
         const http = { method: 'POST', url, data, takesLong: true };
         const answer = await this.api.request<Partial<ChangeAnswer>>(http, { hideError: true });
         // An approval is answered with nothing.
@@ -86,7 +87,7 @@ export class OrderChange {
       },
     };
     const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
-    if (ending.is === 'refused') this.edit.isEndedHere = false;
+    if (ending.is === 'refused') changeNote({ isEndedHere: false });
     if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);

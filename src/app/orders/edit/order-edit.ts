@@ -49,27 +49,24 @@ export class OrderEdit {
   private entering?: Promise<void>;
   /** What the cart says of an edit is being found out. */
   private following?: Promise<void>;
-  /** The shopper's own cart may have to come back: the page was closed halfway, or the shopper is in the store. */
+  /**
+   * It is for this tab to bring the shopper's own cart back: the last page was closed halfway, or they are in the store. In
+   * other tabs an edit may be on meanwhile, so what the device remembers doesn't say it.
+   */
   mayHaveBrokenOff: boolean;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
-  /** Before a reload the cart edited an order, and hasn't said yet whether it still does. */
-  private wasOn = isNoted();
 
   constructor() {
     takeOldNote();
     this.mayHaveBrokenOff = isUnfinished();
     // Another tab may see to it.
     addEventListener('storage', () => (this.mayHaveBrokenOff &&= isUnfinished()));
-    this.events.on('cart.update.complete', () => {
-      this.isSynchronised = true;
-      this.wasOn = false;
-    });
+    this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read anew after a login, and may turn out to be in the middle of an edit.
     this.events.on('login', () => (this.isSynchronised = false));
     this.events.on('logout', () => {
       this.order = null;
-      this.wasOn = false;
       changeNote({ ownCartId: undefined });
       // The device is still in the order's area.
       this.mayHaveBrokenOff = isUnfinished();
@@ -87,9 +84,9 @@ export class OrderEdit {
     return this.order?.id ?? this.cart.editOrderId ?? undefined;
   }
 
-  /** The cart edits an order, or did so before a reload, that has yet to be read. */
+  /** The cart edits an order that has yet to be read, or did so before a reload and hasn't said yet whether it still does. */
   get isComing(): boolean {
-    return !this.order && (this.wasOn || !!this.cart.editOrderId);
+    return !this.order && (!!this.cart.editOrderId || (!this.isSynchronised && isNoted()));
   }
 
   /** Nothing can be ordered meanwhile. */
@@ -105,11 +102,6 @@ export class OrderEdit {
   /** The slot to which the order is to move. */
   get slot(): NewTimeSlot | null {
     return (this.order && editNote().slot) ?? null;
-  }
-
-  /** The edit was ended on this device, so nobody is told that another one did. Sending the order ends it, too. */
-  set isEndedHere(isEndedHere: boolean) {
-    changeNote({ isEndedHere });
   }
 
   /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */

@@ -3,12 +3,13 @@ import { ShopperPlace } from '../../areas/shopper-place';
 import { Cart } from '../../cart/cart';
 import { beginNextCart, notOrdered } from '../../cart/ordered-cart';
 import { CartSync } from '../../cart/sync/cart-sync';
-import type { DeletionLine } from '../../cart/types';
+import { deletionOf, serverLine } from '../../cart/sync/server-line';
+import type { CartLine, DeletionLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { atLast } from '../../frame/api/at-last';
-import { isOutage } from '../../frame/api/outage';
 import { inOneTab } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
+import { succeeds } from '../../frame/succeeds';
 import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
@@ -24,9 +25,8 @@ export class OwnCart {
 
   /** The next cart is for what is noted. */
   setAside(note: EditNote): void {
-    const { ownCartId = this.cart.serverCartId } = editNote();
-    replaceNote({ ...note, ownCartId, ownPlace: editNote().ownPlace });
-    this.notePlace();
+    const { ownCartId = this.cart.serverCartId, ownPlace = this.place.now } = editNote();
+    replaceNote({ ...note, ownCartId, ownPlace });
     quietly(this.cart.clear(true));
   }
 
@@ -47,10 +47,9 @@ export class OwnCart {
       // The cart follows then, as the other branch may not sell what is in it.
       if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
-      const isElsewhere = () => ownCartId !== cart.serverCartId;
-      const isThere = !!ownCartId && isElsewhere() && (await this.isThere(ownCartId));
+      const isThere = !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.ask(ownCartId)));
       // Without a cart the app asks for the shopper's latest one meanwhile, which may be this.
-      if (isThere && isElsewhere()) {
+      if (isThere && ownCartId !== cart.serverCartId) {
         const more = notOrdered(cart);
         // A wallet may still be paying for what is packed in the store.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
@@ -64,20 +63,12 @@ export class OwnCart {
   }
 
   /** The shopper doesn't want that back. What others have put in meanwhile stays. */
-  async drop(lines: DeletionLine[]): Promise<void> {
-    await this.ask(editNote().ownCartId!, lines);
+  async drop(lines: CartLine[]): Promise<void> {
+    const deletions = lines.map(line => deletionOf(serverLine(line)));
+    await this.ask(editNote().ownCartId!, deletions);
   }
 
-  private async isThere(cartId: number): Promise<boolean> {
-    try {
-      await this.ask(cartId);
-      return true;
-    } catch (failure) {
-      if (isOutage(failure)) throw failure;
-      return false;
-    }
-  }
-
+  /** Answers once the back end does, by a refusal if that cart isn't there any more. */
   private async ask(cartId: number, lines: DeletionLine[] = []): Promise<void> {
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}`;
     const http = { method: 'PATCH', url, data: { lines, skipActiveProductsValidation: true } };
