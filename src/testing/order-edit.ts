@@ -28,6 +28,12 @@ export const linesOf = (amounts: Amounts) =>
     type: 1 as const,
   }));
 
+interface HeldCart {
+  amounts: Amounts;
+  /** The order that it edits. */
+  editOrderId?: number;
+}
+
 /** A back end with the shopper's carts and an order of milk and bread, besides one of eggs. */
 export class BackEnd {
   readonly order: Order = {
@@ -38,7 +44,7 @@ export class BackEnd {
     lines: linesOf({ [MILK]: 2, [BREAD]: 1 }),
   };
   readonly other: Order = { ...this.order, id: 5, lines: linesOf({ [EGGS]: 6 }) };
-  readonly carts = new Map<number, { amounts: Amounts; editOrderId?: number }>();
+  readonly carts = new Map<number, HeldCart>();
   private lastCartId = 10;
   /** Statuses with which it fails to answer, by a part of the address; -1 loses the answer, -2 lets the app wait for it. */
   readonly failing: Record<string, number[]> = {};
@@ -128,4 +134,14 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     return { amounts: here(), editOrderId, said };
   };
   return { ...made, backEnd, edit, answers, said, inStep, settled };
+}
+
+/** A shopper's device, with cart 7 unless said otherwise. */
+export async function start({ amounts = { [RICE]: 10 }, editOrderId }: Partial<HeldCart> = {}) {
+  const backEnd = new BackEnd();
+  backEnd.carts.set(7, { amounts, editOrderId });
+  localStorage.setItem('serverCartId', '7');
+  const device = openDevice(backEnd);
+  await device.inStep();
+  return device;
 }

@@ -1,22 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice } from '../../../testing/order-edit';
+import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
 import { Session } from '../../account/session';
-import { ShopperPlace } from '../../areas/shopper-place';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
 import { changeNote } from './edit-note';
-
-/** A shopper's device, with cart 7 unless said otherwise. */
-async function start({ amounts = { [RICE]: 10 } as Amounts, editOrderId = undefined as number | undefined } = {}) {
-  const backEnd = new BackEnd();
-  backEnd.carts.set(7, { amounts, editOrderId });
-  localStorage.setItem('serverCartId', '7');
-  const device = openDevice(backEnd);
-  await device.inStep();
-  return device;
-}
 
 /** Another device has emptied the cart that both share, and put the order into it. */
 const editElsewhere = ({ backEnd }: { backEnd: BackEnd }) =>
@@ -377,42 +366,6 @@ it.each<[how: string, answers: number[]]>([
   };
   await device.edit.end('givenUp');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 3 }, said: [] });
-});
-
-it('the cart for the week waits while the shopper orders what is packed in the store', async () => {
-  const device = await start();
-  const { cart, edit, state } = device;
-  sessionStorage.setItem('zentaroScannedCart', '1007');
-  state.includes.mockReturnValue(true);
-  await edit.enterStore();
-  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
-  // The shopper looks for something else.
-  state.includes.mockReturnValue(false);
-  await cart.addLine({ product: product(APPLES), quantity: 1 });
-  const amounts = { [RICE]: 10, [APPLES]: 1 };
-  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts, said: [] }));
-  state.includes.mockReturnValue(true);
-  await edit.enterStore();
-  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
-});
-
-it('after Pick & Go the shopper is where they were before, though another tab has gone back there meanwhile', async () => {
-  const { edit, events, settled, state } = await start();
-  const place = TestBed.inject(ShopperPlace);
-  const goBack = vi.spyOn(place, 'goBack');
-  Object.assign(place, { now: { areaId: 1 } });
-  sessionStorage.setItem('zentaroScannedCart', '1007');
-  state.includes.mockReturnValue(true);
-  await edit.enterStore();
-  Object.assign(place, { now: { areaId: 108 } });
-  changeNote({ isInStore: undefined, ownCartId: undefined, ownPlace: undefined });
-  dispatchEvent(new StorageEvent('storage'));
-  // With the next step of the checkout.
-  await edit.enterStore();
-  state.includes.mockReturnValue(false);
-  events.emit('cart.update.complete', {});
-  await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
-  expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
 it('what is put in while an edit begins stays when that is given up', async () => {

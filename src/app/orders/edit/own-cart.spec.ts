@@ -1,4 +1,13 @@
-import { BackEnd, RICE, openDevice } from '../../../testing/order-edit';
+import { TestBed } from '@angular/core/testing';
+import { product } from '../../../testing/cart';
+import { APPLES, BackEnd, RICE, openDevice, start } from '../../../testing/order-edit';
+import { ShopperPlace } from '../../areas/shopper-place';
+import { changeNote } from './edit-note';
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
 
 it('the cart from before comes back as it is when the app finds it by itself while it is being looked for', async () => {
   const backEnd = new BackEnd();
@@ -21,4 +30,40 @@ it('the cart from before comes back as it is when the app finds it by itself whi
   await device.edit.end('saved');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
+});
+
+it('the cart for the week waits while the shopper orders what is packed in the store', async () => {
+  const device = await start();
+  const { cart, edit, state } = device;
+  sessionStorage.setItem('zentaroScannedCart', '1007');
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+  // The shopper looks for something else.
+  state.includes.mockReturnValue(false);
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  const amounts = { [RICE]: 10, [APPLES]: 1 };
+  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts, said: [] }));
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+});
+
+it('after Pick & Go the shopper is where they were before, though another tab has gone back there meanwhile', async () => {
+  const { edit, events, settled, state } = await start();
+  const place = TestBed.inject(ShopperPlace);
+  const goBack = vi.spyOn(place, 'goBack');
+  Object.assign(place, { now: { areaId: 1 } });
+  sessionStorage.setItem('zentaroScannedCart', '1007');
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  Object.assign(place, { now: { areaId: 108 } });
+  changeNote({ isInStore: undefined, ownCartId: undefined, ownPlace: undefined });
+  dispatchEvent(new StorageEvent('storage'));
+  // With the next step of the checkout.
+  await edit.enterStore();
+  state.includes.mockReturnValue(false);
+  events.emit('cart.update.complete', {});
+  await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
+  expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
