@@ -6,6 +6,9 @@ import { Places } from '../../frame/routing/places';
 import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
+/** So long after a failure its message still moves what is on the screen, which isn't the shopper scrolling. */
+const MOVING_MS = 1000;
+
 /** What is worth keeping while the shopper is elsewhere. */
 interface Kept<Item> {
   items: Item[];
@@ -37,6 +40,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   private readonly permanent = inject(PermanentFilters);
   private readonly queue = new SingleOperationQueue<void>();
   private ended = false;
+  private failedAt = -MOVING_MS;
   /** Grows with every reset: what was asked for before it doesn't belong to the list any more. */
   private era = 0;
 
@@ -46,7 +50,8 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     private readonly endsAtTotal = false,
   ) {
     const [destroyed, events, places] = [inject(DestroyRef), inject(Events), inject(Places)];
-    events.on('vertical-scroll-end', () => void this.more(), destroyed);
+    const isMoving = () => performance.now() - this.failedAt < MOVING_MS;
+    events.on('vertical-scroll-end', () => void (isMoving() || this.more()), destroyed);
     destroyed.onDestroy(() => this.era++);
     places.keep(this.constructor, (): Kept<Item> | undefined => this.keep(), destroyed);
     this.restore(places.kept(this.constructor) as Kept<Item> | undefined);
@@ -95,7 +100,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     this.loading = false;
     // What follows the list says so, and offers to try again.
     this.failed = !page;
-    if (!page) return;
+    if (!page) {
+      this.failedAt = performance.now();
+      return;
+    }
     const before = this.items.length;
     this.total = page.total;
     const length = this.add(page);

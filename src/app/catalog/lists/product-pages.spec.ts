@@ -105,6 +105,9 @@ it('keeps what it has when a page fails, and asks for that page again', async ()
   asked[1].fail();
   await settled();
   expect(pages.failed).toBe(true);
+  // The message about it has moved what is on the screen, and would do so for ever.
+  TestBed.inject(Events).emit('vertical-scroll-end');
+  expect(asked).toHaveLength(2);
   void pages.more();
   expect(asked[2].from).toBe(1);
   await answer([2]);
