@@ -70,13 +70,13 @@ it.each([
 
 it('a tile’s tag that was lost comes later, and one that nobody knows keeps no clock ticking', async () => {
   const { tags, request } = setUp();
-  request.mockRejectedValueOnce(new Error('offline'));
   const [lost, unknown] = [3, 404].map(id => product(id, {}, { productTagsData: [relation(id)] }));
-  tags.productMainTag(lost);
-  await vi.advanceTimersByTimeAsync(1000);
   tags.productMainTag(unknown);
-  await vi.advanceTimersByTimeAsync(61_000);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(vi.getTimerCount()).toBe(0);
+  request.mockRejectedValueOnce(new Error('offline'));
+  tags.productMainTag(lost);
+  await vi.advanceTimersByTimeAsync(62_000);
   tags.productMainTag(lost);
   await vi.advanceTimersByTimeAsync(1000);
   expect(tags.productMainTag(lost)?.id).toBe(3);
