@@ -79,7 +79,10 @@ export class OrderAttempt {
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
     this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
-    return ending === 'busy' ? { is: 'given up' } : ending;
+    if (ending === 'busy') return { is: 'given up' };
+    // The card may have been deleted on another device: it isn't to be chosen again.
+    if (ending.is === 'refused' && ending.failure.response?.paymentError) void this.user.refresh();
+    return ending;
   }
 
   /** Whether the way is free for another order; else the shopper hears why not. */

@@ -220,8 +220,7 @@ export class CheckoutDelivery {
     keepTypedPlace(this.chosen, { area: address?.city, address: address?.text1 });
     let name: string | undefined;
     if (isDelivery) {
-      const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
-      name = isByAddress
+      name = (await this.isAreaByAddress())
         ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
         : this.nameOf(answer?.areas?.[0]?.id, address?.city);
     }
@@ -236,13 +235,18 @@ export class CheckoutDelivery {
     // What is packed in the store says nothing of where the next order goes.
     if (isPickAndGo || !area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
-    const isByAddress = (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
+    const isByAddress = await this.isAreaByAddress();
     const { text1, zipCode, city } = addressDetails ?? {};
     const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
     this.chosen.setBranchArea(area.id, name);
     this.chosen.setIsChosenArea(true);
     keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
+  }
+
+  /** Shoppers find their area by their whole address, not by its name. */
+  private async isAreaByAddress(): Promise<boolean> {
+    return (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
   }
 
   private ask(query = this.query()): Promise<BranchArea> {

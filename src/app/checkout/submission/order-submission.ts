@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
@@ -53,7 +52,6 @@ export class OrderSubmission {
   private readonly staying = staying();
   private readonly steps = inject(CheckoutSteps);
   private readonly sums = inject(OrderSums);
-  private readonly user = inject(User);
   private readonly waiting = inject(WaitingWindow);
 
   /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
@@ -128,8 +126,6 @@ export class OrderSubmission {
     if (ending?.is === 'refused') {
       this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
       const { failure } = ending;
-      // The card may have been deleted on another device: it isn't to be chosen again.
-      void this.user.refresh();
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
       if (!isTold) await tellOrderFailure(this.design, this.events, failure);
     }
