@@ -289,6 +289,10 @@ export class Walk {
       const abort = () => route.abort();
       return route.fetch().then(abort).catch(nothing);
     }
+    if (isFaulty && chance < 0.09) {
+      this.noteTraffic(request, 'fails at the back end');
+      return route.fulfill({ status: 500, json: { error: 'Something went wrong' } }).catch(nothing);
+    }
     if (chance < 0.6) await sleep(200 + chance * 3000);
     await route.continue().catch(nothing);
   }
