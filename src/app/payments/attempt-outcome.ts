@@ -130,9 +130,9 @@ export class AttemptOutcome {
       const id = await this.search.askAnyway(attempt, attempt.branchId);
       // The device may have set its clock since.
       const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
-      return id ?? (age < MAY_COME_WITHIN ? 'unknown' : 'none');
+      return id ?? (age < MAY_COME_WITHIN && !attempt.hasFailed ? 'unknown' : 'none');
     } catch {
-      return attempt.sentAt ? 'unknown' : 'none';
+      return attempt.sentAt && !attempt.hasFailed ? 'unknown' : 'none';
     }
   }
 

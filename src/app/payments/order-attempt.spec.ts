@@ -142,6 +142,19 @@ it.each([
   expect([shown, asked]).toEqual([found, requests]);
 });
 
+it.each<[string, Answer, string, string[]]>([
+  ['has come through', 4, 'placed', []],
+  ['hasn’t', 'none', 'refused', [free]],
+])('a change at which the back end failed, and that %s', async (_, found, is, released) => {
+  const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
+  const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
+  orders = [found];
+  const order = { orderId: 4, cartId: 9, payments };
+  expect(await start().run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked).toEqual(['order of 9?', ...released]);
+});
+
 it.each<[Answer, number]>([
   ['lost', 2],
   ['refused', 1],

@@ -153,6 +153,8 @@ export class OrderAttempt {
     let attempt = this.describe(purchase);
     /** When a try last left that got no answer. */
     let lostAt: number | undefined;
+    /** At least one was answered by a failure of the back end, which may have placed the order before that. */
+    let hasFailed = false;
     for (let left = attempt.orderId ? 0 : triesFor(purchase.order.payments) - 1; ; left--) {
       // What a card's page has placed isn't in the cart any more.
       const problem = placed ? undefined : await this.findProblem(purchase);
@@ -168,7 +170,8 @@ export class OrderAttempt {
         } catch (error) {
           if (placed) return this.outcome.succeed(attempt, placed.id);
           failure = error as OrderFailure;
-          if (!isAnswer(failure)) {
+          if (isAnswer(failure)) hasFailed ||= isOutage(failure);
+          else {
             // The other tries may take minutes.
             if (!lostAt && left) void this.outcome.tell();
             lostAt = Date.now();
@@ -178,7 +181,8 @@ export class OrderAttempt {
       const { statusCode = 0 } = failure;
       if (!left || (statusCode >= 300 && statusCode < 500)) {
         // An earlier try may have come through all the same: its slot is taken then, its cart empty.
-        this.pending.open = attempt = { ...attempt, sentAt: lostAt };
+        const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
+        this.pending.open = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
         const id = alreadyPlaced(failure);
         return id ? this.outcome.found(attempt, id) : this.outcome.conclude(attempt, { is: 'refused', failure });
       }

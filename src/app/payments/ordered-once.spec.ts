@@ -77,6 +77,8 @@ class Shop {
     const id = 100 + cartId;
     this.orders.push({ id, cartId, payments, lastFourDigits });
     this.cart = { id: cartId + 1, total: 100 };
+    // At what follows, such as a mail.
+    if (luck > 0.95) throw { statusCode: 500, response: { error: 'No' } };
     return { id };
   }
 

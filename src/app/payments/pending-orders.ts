@@ -16,6 +16,8 @@ export interface Attempt extends OrderQuery {
   quantities: Record<string, number>;
   /** When it last left without an answer. Missing while the shopper is only paying. */
   sentAt?: number;
+  /** The back end has said that it failed, and isn't at it any more: there is an order by now, or none will come. */
+  hasFailed?: boolean;
   /** It left from a card's page, if at all: that may have been closed before the card was sent. */
   isFromPage?: boolean;
   /** The order that the cart has become, perhaps by another device. */
