@@ -43,8 +43,9 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   const details = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', phoneNumber: '0525550100' };
   for (const [name, text] of Object.entries({ ...details, birthDate: '1990-02-03' })) await fill(page, name, text);
   await login(page).getByLabel('Gender').selectOption('Other');
-  await fill(page, 'password', 'abcdef1');
-  await fill(page, 'confirmPassword', 'abcdef1');
+  // It counts as it is typed.
+  await fill(page, 'password', 'abc def1 ');
+  await fill(page, 'confirmPassword', 'abc def1 ');
   await login(page).getByLabel('I’m not a robot').check();
   await press(page, 'Sign up');
   await expect(login(page).getByText('Please confirm that you accept the terms').first()).toBeVisible();
@@ -53,7 +54,7 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   await expect(page).toHaveURL(/\/cart\/checkout/);
   expect(sent).toHaveLength(1);
   const noa = demo.state.shoppers.at(-1)!;
-  expect(noa).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  expect(noa).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example', password: 'abc def1 ' });
   expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
