@@ -47,6 +47,26 @@ test('who logs out at an order and hands the phone on leads nobody to it', async
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
 
+test('"back" leads the next shopper to their own orders', async ({ page, demo }) => {
+  const order = demo.state.orders.find(({ userId }) => userId === 501)!;
+  const shown = page.getByRole('main').getByText(String(order.id));
+  await page.goto('/');
+  await enter(page, 'dana', 501);
+  await follow(page, '/orders-history');
+  await expect(shown).toBeVisible();
+  await follow(page, '/specials');
+  await leave(page);
+  await enter(page, 'yael', 503);
+  const asked = page.waitForResponse(/\/users\/503\/orders/);
+  for (let left = 4; left && !page.url().includes('orders-history'); left--) {
+    await page.goBack();
+    await page.waitForTimeout(500);
+  }
+  await asked;
+  await expect(page).toHaveURL(/orders-history/);
+  await expect(shown).toHaveCount(0);
+});
+
 test.describe('a shop for registered customers', () => {
   test.use({ retailer: { status: 1 } });
 

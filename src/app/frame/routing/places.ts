@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { stopSecondTap } from '../dialogs/second-tap';
+import { Events } from '../events';
 import { tryParseJson } from '../json';
 import { inTab } from '../kept';
 import { scrollBack } from '../scroll-back';
@@ -39,6 +40,7 @@ export class Places {
       if (document.hidden) inTab.setItem(LAST_KEY, JSON.stringify(last));
     });
     transitions.onStart({}, transition => this.leave(transition));
+    inject(Events).on('session.forgotten', () => this.forget());
     // Before the new screen is made: to scroll afterwards would lay it out once more, and undo where it puts itself.
     transitions.onSuccess({}, transition => this.arrive(transition), { priority: 10 });
   }
@@ -52,6 +54,12 @@ export class Places {
   keep(key: unknown, get: () => unknown, until: DestroyRef): void {
     this.keepers.set(key, get);
     until.onDestroy(() => this.keepers.get(key) === get && this.keepers.delete(key));
+  }
+
+  /** "Back" leads the next shopper to a screen, but not to what it listed for the last one. */
+  private forget(): void {
+    this.keepers.clear();
+    for (const place of this.places.values()) place.kept = undefined;
   }
 
   private leave(transition: Transition): void {
