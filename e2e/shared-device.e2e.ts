@@ -67,6 +67,25 @@ test('"back" leads the next shopper to their own orders', async ({ page, demo })
   await expect(shown).toHaveCount(0);
 });
 
+test('a login that has expired leaves the next customer neither a filter of the shop nor an age', async ({
+  page,
+  demo,
+}) => {
+  const kept = () => page.evaluate(() => [localStorage['ageRestriction'], localStorage['zentaro-permanentFilters']]);
+  await page.goto('/');
+  await enter(page, 'dana', 501);
+  await page.evaluate(() =>
+    Object.assign(localStorage, { ageRestriction: '18', 'zentaro-permanentFilters': '{"1":[3]}' }),
+  );
+  demo.state.sessions.clear();
+  await page.reload();
+  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  const [age, filters] = await kept();
+  expect(age).toBeUndefined();
+  expect(filters ?? '').not.toContain('3');
+});
+
 test.describe('a shop for registered customers', () => {
   test.use({ retailer: { status: 1 } });
 

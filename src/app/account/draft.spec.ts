@@ -42,5 +42,15 @@ it('what a shopper has begun waits for them after an expired login, and for nobo
   await logOut(account.session);
   // The form may still stand there.
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(sessionStorage.getItem('drafts')).toBeNull();
+  expect([sessionStorage.getItem('drafts'), sessionStorage.getItem('ownDrafts')]).toEqual([null, null]);
+});
+
+it('what a shopper has begun leaves the device with another one’s login, though their form still stands there', async () => {
+  await account.logIn();
+  write('My order');
+  account.request.mockResolvedValueOnce({ userId: 6, token: 't6', isPolicyApproved: true });
+  await account.session.login('yael@shop.example', 'secret');
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain('My order');
+  expect(found()).toEqual({});
 });

@@ -13,12 +13,13 @@ interface Draft {
   form: string;
 }
 
-const keyOf = (form: string, uid?: number) => `${form}:${uid ?? ''}`;
+/** Those of shoppers say whose they are. */
+type Drafts = Record<string, Draft | undefined>;
 
-const drafts = () => tryParseJson<Record<string, Draft | undefined>>(inTab.getItem('drafts'), {});
+const read = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem(key), {});
 
-const setDrafts = (changed: Record<string, Draft | undefined>): void =>
-  inTab.setItem('drafts', JSON.stringify({ ...drafts(), ...changed }));
+const change = (key: 'drafts' | 'ownDrafts', changed: Drafts): void =>
+  inTab.setItem(key, JSON.stringify({ ...read(key), ...changed }));
 
 /** A password stays in its field. */
 const written = (form: object): string =>
@@ -29,7 +30,7 @@ export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
   Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
 
 /** A guest's form begins anew. */
-export const dropDraft = (form: string): void => setDrafts({ [keyOf(form)]: undefined });
+export const dropDraft = (form: string): void => change('drafts', { [form]: undefined });
 
 /**
  * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
@@ -42,10 +43,16 @@ export function keepDraft<T extends object>(form: string, get: () => T): Partial
   const uid = session.getUserLoginData()?.uid;
   whenLeaving(() => {
     if (session.logouts !== logouts) return;
-    const owner = uid ?? session.getUserLoginData()?.uid;
-    setDrafts({ [keyOf(form)]: undefined, [keyOf(form, owner)]: { at: Date.now(), form: written(get()) } });
+    const now = session.getUserLoginData()?.uid;
+    const owner = uid ?? now;
+    // It isn't for who has logged in since.
+    if (now && owner !== now) return;
+    const draft = { at: Date.now(), form: written(get()) };
+    change('drafts', { [form]: owner ? undefined : draft });
+    if (owner) change('ownDrafts', { [`${form}:${owner}`]: draft });
   });
-  const { [keyOf(form)]: guests, [keyOf(form, uid)]: own } = drafts();
+  const { [form]: guests } = read('drafts');
+  const { [`${form}:${uid}`]: own } = read('ownDrafts');
   const recent = guests && Date.now() < guests.at + GUEST_MS ? guests : undefined;
   const latest = uid && own && !(recent && recent.at > own.at) ? own : recent;
   return tryParseJson<Partial<T>>(latest?.form, {});

@@ -176,7 +176,7 @@ it.each([
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
   session.expire();
-  onDevice.clear(onDevice.keysOf('shopper'));
+  onDevice.clear(onDevice.keysOf('returning'));
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
   expect(localStorage.getItem('newAddress')).toBe(left);
@@ -204,6 +204,7 @@ describe('logging out', () => {
     await session.logout();
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
+
 
   it('asks nothing of the back end for a guest', async () => {
     const { request, session } = account;

@@ -168,9 +168,11 @@ export class Session {
     const [former, expired] = ([FORMER_KEY, EXPIRED_KEY] as const).map(key => onDevice.getItem(key));
     const isOthers = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
     const isOther = isLogin && isOthers(before.uid ?? former);
-    if (isOther) this.clearAway('shopper');
+    if (isOther) this.clearAway();
     // Who comes by a link isn't logged in anew, but may be somebody else than who was here before.
-    else if ([this.keptLogin?.uid, former, expired].some(isOthers)) this.clear('shopper');
+    else if ([this.keptLogin?.uid, former].some(isOthers)) this.clear();
+    // All else that the device has is what a guest has chosen since.
+    else if (isOthers(expired)) forgetAll('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
@@ -200,6 +202,7 @@ export class Session {
   /** The back end has ended the login, and the device is about to be cleared: what is only the shopper's waits for them. */
   expire(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
+    inTab.end('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
@@ -341,13 +344,13 @@ export class Session {
     if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
     onDevice.setItem('logouts', String(Number(this.logouts) + 1));
     this.endVisit();
-    this.clearAway('shopper', 'guest');
+    this.clearAway('guest');
     if (isLinked) this.reloader.endLinkedLogin();
   }
 
   /** Also what was begun as a guest. */
   private endVisit(): void {
-    inTab.end('shopper', 'guest');
+    inTab.end('shopper', 'returning', 'guest');
     inTab.setItem('logouts', this.logouts);
   }
 
@@ -360,7 +363,7 @@ export class Session {
   }
 
   private clear(...owners: Owner[]): void {
-    for (const storage of [onDevice, inTab]) storage.end(...owners);
+    forgetAll('shopper', 'returning', ...owners);
     this.events.emit('session.forgotten');
   }
 
@@ -390,6 +393,10 @@ export class Session {
     // Only once: on a slow line another would break off the page that is coming.
     setTimeout(() => this.reloader.reload(), 50);
   }
+}
+
+function forgetAll(...owners: Owner[]): void {
+  for (const storage of [onDevice, inTab]) storage.end(...owners);
 }
 
 const LOGIN_KEY = 'userLoginData';

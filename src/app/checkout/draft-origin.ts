@@ -6,10 +6,11 @@ import { ChosenArea } from '../areas/chosen-area';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
 import { Cart } from '../cart/cart';
-import { DAY, dropDetails } from './address/given-details';
+import { dropDetails } from './address/given-details';
 import { type MadeFrom, OrderDraft } from './order-draft';
 
 const { PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
+const DAY = 24 * 60 * 60 * 1000;
 
 /**
  * Knows what an unfinished order was made from, so that the checkout goes on only with what still holds of it:

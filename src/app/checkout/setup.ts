@@ -8,7 +8,7 @@ import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
-import { dropDetails, dropOldDetails } from './address/given-details';
+import { dropDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
@@ -19,7 +19,6 @@ const CHECKOUTS = [CHECKOUT, edit.stateBase, confirmation.stateBase];
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  provideAppInitializer(dropOldDetails),
   provideAppInitializer(() => {
     const [draft, latest] = [inject(OrderDraft), inject(LatestOrder)];
     inject(Events).on('logout', () => {

@@ -1,4 +1,4 @@
-import { OF_RETAILER, inTab, onDevice } from './kept';
+import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
 it('takes away what is the last shopper’s, and leaves what is anybody’s even where all is cleared', () => {
   onDevice.setItem('unansweredOrder', '{}');
@@ -7,7 +7,7 @@ it('takes away what is the last shopper’s, and leaves what is anybody’s even
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
-  for (const storage of [onDevice, inTab]) storage.end('shopper', 'guest');
+  for (const storage of [onDevice, inTab]) storage.end('shopper', 'returning', 'guest');
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
@@ -38,8 +38,16 @@ it('on a site of several retailers each has its cart, until the shopper leaves',
   localStorage.clear();
 });
 
-it('forgets what has held its time', () => {
+it('forgets what has held its time, also where nobody asks for it any more', () => {
   vi.useFakeTimers();
+  const rules = { invitation: ['device', 5], choice: ['device'] } satisfies ConstructorParameters<typeof Kept>[1];
+  const kept = new Kept('localStorage', rules);
+  kept.setItem('invitation', '7');
+  kept.setItem('choice', '8');
+  vi.advanceTimersByTime(5 * 60_000 + 1);
+  new Kept('localStorage', rules);
+  expect({ ...localStorage }).toEqual({ choice: '8' });
+  localStorage.clear();
   onDevice.setItem('newAddress', '{}');
   vi.advanceTimersByTime(24 * 60 * 60_000);
   expect(onDevice.getItem('newAddress')).toBe('{}');

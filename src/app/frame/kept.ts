@@ -8,8 +8,10 @@ export type Owner =
   | 'anybody'
   /** The next shopper finds it, too, until the device is cleared. */
   | 'device'
-  /** Goes with the shopper: at a logout, and at another one's login. One that only expires leaves it to them. */
+  /** Goes with the shopper: when their login ends, in whichever way, and at another one's. */
   | 'shopper'
+  /** Goes with them, too, but a login that only expires leaves it to them. Nobody else is shown it. */
+  | 'returning'
   /** What somebody has begun who may be about to log in: it goes with the next logout. */
   | 'guest';
 
@@ -64,11 +66,11 @@ const ON_DEVICE = {
   area: ['shopper'],
   areaId: ['shopper'],
   deliveryArea: ['shopper'],
-  expiredShopper: ['shopper'],
-  formerShopper: ['shopper'],
+  expiredShopper: ['returning'],
+  formerShopper: ['returning'],
   hadOpenOrder: ['shopper'],
-  latestCheckoutData: ['shopper'],
-  newAddress: ['shopper', DAY],
+  latestCheckoutData: ['returning', DAY],
+  newAddress: ['returning', DAY],
   userLoginData: ['shopper'],
   zentaroTypedAddressText: ['shopper'],
   zentaroTypedAreaAddressComponents: ['shopper'],
@@ -88,15 +90,17 @@ const IN_TAB = {
   userLoginAsReloadedFor: ['device'],
   zentaroSwitchedRetailer: ['device'],
 
-  endedMembershipOf: ['shopper'],
-  unansweredConsent: ['shopper'],
-  untoldOrder: ['shopper'],
+  endedMembershipOf: ['returning'],
+  // What they have typed into forms.
+  ownDrafts: ['returning'],
+  unansweredConsent: ['returning'],
+  untoldOrder: ['returning'],
   zentaroScannedCart: ['shopper'],
 
   awaitedCoupon: ['guest', 10],
   checkoutBegun: ['guest'],
-  // Each says whose it is. Those of guests end after ten minutes.
-  drafts: ['guest'],
+  // Each ends after ten minutes.
+  drafts: ['guest', 10],
   invitedUser: ['guest'],
   sentCode: ['guest'],
   unreachedAddress: ['guest'],
@@ -124,7 +128,10 @@ export class Kept<Key extends string> {
   constructor(
     private readonly name: 'localStorage' | 'sessionStorage',
     private readonly rules: Record<Key, Rule>,
-  ) {}
+  ) {
+    // Whoever doesn't come back to where it is read would leave it here for good.
+    for (const key of Object.keys(rules) as Key[]) if (rules[key][1]) this.getItem(key);
+  }
 
   getItem(key: Key): string | null {
     const until = this.storage.getItem(untilKey(key));

@@ -63,11 +63,11 @@ export class Reload {
   }
 
   /**
-   * Empties it but for what is only the shopper's, who may log in again, and starts at the home screen, unless the result
+   * Empties it but for what waits for the shopper, who may log in again, and starts at the home screen, unless the result
    * of a payment is showing.
    */
   clearAllStorage(): void {
-    this.clearLocalStorage(onDevice.keysOf('shopper'));
+    this.clearLocalStorage(onDevice.keysOf('returning'));
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';

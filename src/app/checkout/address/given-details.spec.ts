@@ -1,4 +1,4 @@
-import { dropDetails, dropOldDetails, keepDetails, keptDetails } from './given-details';
+import { dropDetails, keepDetails, keptDetails } from './given-details';
 
 afterEach(() => vi.useRealTimers());
 
@@ -7,12 +7,10 @@ it('what was given for an order is its shopper’s alone, and forgotten after a 
   const address = { city: 'Haifa' };
   keepDetails({ address }, 501);
   vi.advanceTimersByTime(23 * 60 * 60 * 1000);
-  dropOldDetails();
   expect(keptDetails(501)).toEqual({ address });
   expect([keptDetails(502), keptDetails()]).toEqual([{}, {}]);
   vi.advanceTimersByTime(2 * 60 * 60 * 1000);
   expect(keptDetails(501)).toEqual({});
-  dropOldDetails();
   expect(localStorage['newAddress']).toBeUndefined();
   keepDetails({ address }, 501);
   const times = { comments: 'Ring twice' };

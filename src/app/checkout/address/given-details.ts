@@ -8,8 +8,6 @@ import { whenLeaving } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-export const DAY = 24 * 60 * 60 * 1000;
-
 /** What a shopper gives for the next order and nobody has stored yet. */
 export interface GivenDetails {
   address?: AddressDetails;
@@ -38,22 +36,14 @@ export function keepGiven(get: () => GivenDetails): GivenDetails {
 /** Beside what other steps were told. */
 export function keepDetails(given: GivenDetails, uid?: number): void {
   const all = { ...keptDetails(uid), ...given };
-  if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid, at: Date.now() }));
+  if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }));
   else dropDetails();
 }
 
 export const dropDetails = (): void => onDevice.removeItem(KEY);
 
-/** At the start of the app. Who doesn't come back to the checkout would leave it on the device for good. */
-export function dropOldDetails(): void {
-  if (!isNew(kept())) dropDetails();
-}
-
 /** Nothing of another shopper's; nor once it is a day old: who orders then may have forgotten that it was for somebody else. */
 export function keptDetails(uid?: number): GivenDetails {
-  const { uid: owner, at, ...given } = kept();
-  return uid && owner === uid && isNew({ at }) ? given : {};
+  const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});
+  return uid && owner === uid ? given : {};
 }
-
-const kept = () => tryParseJson<GivenDetails & { uid?: number; at?: number }>(onDevice.getItem(KEY), {});
-const isNew = ({ at = 0 }) => Date.now() - at < DAY;
