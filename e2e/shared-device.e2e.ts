@@ -67,6 +67,23 @@ test('"back" leads the next shopper to their own orders', async ({ page, demo })
   await expect(shown).toHaveCount(0);
 });
 
+test('an order stands in no tab any more once its shopper has left in another', async ({
+  context,
+  page,
+  demo,
+  inApp,
+}) => {
+  test.skip(inApp, 'The app has one window');
+  const order = demo.state.orders.find(({ userId }) => userId === 501)!;
+  await page.goto('/');
+  await enter(page, 'dana', 501);
+  const other = await context.newPage();
+  await other.goto(`${demo.url}/orders-history/${order.id}`);
+  await expect(other.getByRole('main')).toContainText(String(order.id));
+  await leave(page);
+  await expect(other).toHaveURL(`${demo.url}/`);
+});
+
 test('a login that has expired leaves the next customer neither a filter of the shop nor an age', async ({
   page,
   demo,

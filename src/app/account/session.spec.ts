@@ -205,7 +205,6 @@ describe('logging out', () => {
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
-
   it('asks nothing of the back end for a guest', async () => {
     const { request, session } = account;
     await session.logout();

@@ -115,7 +115,7 @@ export class Session {
     // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
     const follow = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
-      if (hasLeft || hasEnded) this.reloader.reload();
+      if (hasLeft || hasEnded) this.reloader.handOver();
     };
     addEventListener('storage', ({ key, newValue }) => follow(key === FORMER_KEY && !newValue));
     // "Back" from another site may show the page as it was before they left.

@@ -5,6 +5,7 @@ import { withParams } from './config/start-address';
 import { type DeviceKey, onDevice } from './kept';
 import { useHash } from './routing/address';
 import { Destination } from './routing/destination';
+import { isOfOneShopper } from './routing/page-access';
 import { withoutLogin } from './routing/root-params';
 
 /** An external payment whose result hasn't been fetched yet. */
@@ -29,6 +30,13 @@ export class Reload {
     // "Back" leads to the screen on which it was pressed.
     if (isStep) this.location.go(address);
     this.startAt(address);
+  }
+
+  /** The last shopper has left: the order or list that shows isn't the next one's. */
+  handOver(): void {
+    const { current } = this.injector.get(UIRouterGlobals);
+    if (isOfOneShopper(current, this.location.path())) this.startAt(this.destination.home);
+    else this.reload();
   }
 
   /** At an address of the app that a link leads to, from which "back" leads to this page. */

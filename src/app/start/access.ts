@@ -9,14 +9,13 @@ import { Cart } from '../cart/cart';
 import { cartSettledWithin } from '../cart/sync/settled';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
-import { pathOf } from '../frame/config/start-address';
 import { STATE_NAMES } from '../frame/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { Address } from '../frame/routing/address';
 import { Destination, Opening } from '../frame/routing/destination';
-import { PAGE_ACCESS, PageAccess, isForShoppers } from '../frame/routing/page-access';
+import { PAGE_ACCESS, PageAccess, isForShoppers, isOfOneShopper } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
 
@@ -58,9 +57,8 @@ export class Access {
       // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
       if (this.session.isReloading || !isForShoppers(current)) return;
       const shown: Opening = [current.name!, { ...params }];
-      // Whoever logs in next may be somebody else, and that order or list isn't theirs.
-      const isOfShopper = /\d/.test(pathOf(this.destination.addressOf(shown)));
-      const opening: Opening = isOfShopper ? [STATE_NAMES.HOME] : shown;
+      const isOfOne = isOfOneShopper(current, this.destination.addressOf(shown));
+      const opening: Opening = isOfOne ? [STATE_NAMES.HOME] : shown;
       void this.destination.after(opening, async () => {
         await this.settled();
         return this.askLogin(opening);

@@ -1,4 +1,5 @@
 import type { StateDeclaration } from '@uirouter/angular';
+import { pathOf } from '../config/start-address';
 
 /** Who may see a screen. */
 export const PAGE_ACCESS = {
@@ -16,3 +17,7 @@ const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION
 
 /** Whether only who is logged in may see the screen. */
 export const isForShoppers = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
+
+/** It shows an order or a list: whoever logs in next may be somebody else, and doesn't find that. */
+export const isOfOneShopper = (state: StateDeclaration, address: string): boolean =>
+  isForShoppers(state) && /\d/.test(pathOf(address));
