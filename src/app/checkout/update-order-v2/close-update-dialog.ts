@@ -14,9 +14,10 @@ declare module '../../frame/events' {
 
 export const isUpdateDialogOpen = (): boolean => !!document.querySelector('.edit-order-v2');
 
-/** Closes the dialog in which an order is edited, if it is open, and gives it time to go. */
+/** Closes the dialog in which an order is edited, if it is open. Goes on once the address has lost it, or after that time. */
 export async function closeUpdateDialog(events: Events, delay = 1000): Promise<void> {
   if (!isUpdateDialogOpen()) return;
+  const closed = events.next('dialogUrlManager.routeChanged');
   events.emit('order.update.timeslot.close');
-  await wait(delay);
+  await Promise.race([closed, wait(delay)]);
 }

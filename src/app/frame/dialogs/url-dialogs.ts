@@ -13,7 +13,7 @@ import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
-    /** Nothing listens to it so far. */
+    /** The address has lost such a dialog, or names one or another. */
     'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
   }
 }

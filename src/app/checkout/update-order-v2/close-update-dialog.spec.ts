@@ -1,0 +1,26 @@
+import { Events } from '../../frame/events';
+import { closeUpdateDialog } from './close-update-dialog';
+
+afterEach(() => void vi.useRealTimers());
+
+it('what follows the dialog of an order’s edit comes as soon as that has closed, and not much later if it doesn’t', async () => {
+  vi.useFakeTimers();
+  const dialog = document.createElement('div');
+  dialog.className = 'edit-order-v2';
+  document.body.append(dialog);
+  const events = new Events();
+  const next = vi.fn();
+  const close = () => closeUpdateDialog(events, 2000).then(next);
+
+  void close();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(next).not.toHaveBeenCalled();
+  events.emit('dialogUrlManager.routeChanged', {});
+  await vi.advanceTimersByTimeAsync(0);
+  expect(next).toHaveBeenCalledTimes(1);
+
+  void close();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(next).toHaveBeenCalledTimes(2);
+  dialog.remove();
+});
