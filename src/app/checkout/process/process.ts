@@ -207,7 +207,9 @@ export class CheckoutProcessCtrl implements OnInit {
   protected get heading(): string | undefined {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');
-    return [translate('pick_and_go_title'), translate('Cart no.'), this.orders.barcode].join(' ');
+    // Where that takes two lines, the cart has its own.
+    const cart = `${translate('Cart no.')} ${this.orders.barcode}`.replaceAll(' ', '\u00a0');
+    return `${translate('pick_and_go_title')} ${cart}`;
   }
 
   protected get buttonText(): string {
