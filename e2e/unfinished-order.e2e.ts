@@ -75,8 +75,19 @@ test('a time that fills up meanwhile is named, and the shopper says which other 
   await next(page).click();
   await expect(slots(page).first()).toBeVisible();
   await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
-  await slots(page).last().click();
+  // The notice goes, the times move up, and the second of a double tap presses none that is now in that place.
+  const first = await slots(page).first().innerText();
+  await page.evaluate(async () => {
+    const tap = (at: number, detail: number) => {
+      const slot = [...document.querySelectorAll('slot-picker .slot')].at(at)!;
+      slot.dispatchEvent(new PointerEvent('click', { detail, bubbles: true, cancelable: true }));
+    };
+    tap(0, 1);
+    while (document.querySelector('checkout-times .warning')) await new Promise(requestAnimationFrame);
+    tap(-1, 2);
+  });
   await expect(gone(page)).toHaveCount(0);
+  await expect(page.locator('slot-picker .slot.active')).toHaveText(first, { useInnerText: true });
   await next(page).click();
   await expect(page).toHaveURL(/payment$/);
 });
