@@ -92,6 +92,18 @@ test('the cart for the week waits meanwhile, and is there again wherever the sho
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });
 
+test('the button works until the checkout is there, so that nobody scans a second time', async ({ page, demo }) => {
+  await begin(page, demo);
+  const answer = await hold(page, /\/areas|users\/501/);
+  const start = page.getByRole('button', { name: 'Start Pick & Go' });
+  await start.click();
+  await expect.poll(() => demo.state.carts.size).toBe(1);
+  await page.waitForTimeout(500);
+  await expect(start).toHaveAttribute('aria-busy', 'true');
+  await answer();
+  await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
+});
+
 test('whoever leaves while the card is being read keeps their own cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await begin(page, demo);

@@ -32,16 +32,16 @@ export class PickAndGoCtrl {
 
   /** Scans the cart's card. */
   protected async open(): Promise<void> {
-    const code = await this.scanner.scan();
+    const code = (await this.scanner.scan())?.trim();
     // The shopper thinks better of it.
     if (code === undefined || this.isChecking) return;
     this.isChecking = true;
-    const isKnown = await quietly(this.isKnown(code.trim()));
+    const isKnown = await quietly(this.isKnown(code));
+    // The checkout asks for a few things before it opens.
+    if (isKnown && !this.destroyRef.destroyed && (await this.beginCart(code)))
+      await quietly(this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO }));
     this.isChecking = false;
-    if (isKnown === undefined || this.destroyRef.destroyed) return;
-    if (!isKnown) return this.askAgain();
-    if (!(await this.beginCart(code.trim()))) return;
-    this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO });
+    if (isKnown === false && !this.destroyRef.destroyed) await this.askAgain();
   }
 
   protected async close(): Promise<void> {
@@ -59,7 +59,6 @@ export class PickAndGoCtrl {
 
   /** Answers whether to go on: who has left meanwhile keeps their own cart. */
   private async beginCart(code: string): Promise<boolean> {
-    this.isChecking = true;
     this.orders.barcode = code;
     try {
       await this.edit.enterStore(() => !this.destroyRef.destroyed);
@@ -67,7 +66,6 @@ export class PickAndGoCtrl {
       void this.design.alert(whatFailed());
       this.orders.barcode = null;
     }
-    this.isChecking = false;
     if (this.destroyRef.destroyed) this.orders.barcode = null;
     return !!this.orders.barcode;
   }
