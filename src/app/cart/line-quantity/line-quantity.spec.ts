@@ -3,6 +3,7 @@ import { CartSetup, createCart, product } from '../../../testing/cart';
 import { useDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { Product } from '../../product/product';
+import { beginNextCart } from '../ordered-cart';
 import type { NewLine } from '../types';
 import { shownAmount } from './amount';
 import { QvLineQuantity, Step } from './line-quantity';
@@ -108,6 +109,19 @@ describe('the stepper', () => {
     fixture.destroy();
     await vi.advanceTimersByTimeAsync(1000);
     expect(names().filter(name => name === 'cart.lines.quantityChanged.click')).toEqual(expected);
+  });
+
+  it.each<[string, 'plus' | 'minus', number, number]>([
+    ['one more', 'plus', 4, 2],
+    ['the first', 'plus', 5, 1],
+    ['one less', 'minus', 2, 2],
+  ])('counts a tap that comes before the next cart is drawn: %s', async (_name, tap, ordered, left) => {
+    const made = await show({ product: product(1), quantity: 3 });
+    made.plus(2);
+    beginNextCart(made.cart, { [made.line.id]: ordered });
+    made[tap]();
+    await made.rest();
+    expect(made.cart.lines[made.line.id]).toMatchObject({ quantity: left, removed: false });
   });
 
   it('keeps what is being changed when the server answers meanwhile', async () => {

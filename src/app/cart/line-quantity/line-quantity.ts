@@ -138,6 +138,11 @@ export class QvLineQuantity implements OnDestroy {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
     if (this.isTakenOver(this.plus)) return sayAmount(this.line());
+    // The cart has given up that line since it was drawn, and may have begun it anew.
+    if (!this.isStored()) {
+      line.quantity = 0;
+      return this.addLineFromRemovedProduct();
+    }
     const { value, step, unit } = this.held;
     const quantity = storedQuantity(value + step, unit);
     if (this.mayHold(quantity)) this.set(quantity, 'increase');
@@ -150,6 +155,7 @@ export class QvLineQuantity implements OnDestroy {
     if (isBlocked && this.cart.lines[keyByLine(line)]) this.cart.removeLine(line, true);
     if (this.isTakenOver(this.minus)) return sayAmount(line);
     if (isBlocked) return;
+    if (!this.isStored()) return this.cart.minusQuantity(line);
     const { value, step, unit } = this.held;
     this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
   }
@@ -224,7 +230,7 @@ export class QvLineQuantity implements OnDestroy {
     void this.design.alert({ title: 'Quantity limitation', content });
   }
 
-  /** A removed line comes back with one step. */
+  /** A line that was removed comes back with one step, or the one in its place gets that. */
   private addLineFromRemovedProduct(): void {
     const line = this.line();
     if (!this.mayHold(1)) {
