@@ -1,4 +1,14 @@
-import { RICE, changeTimeSlot, dialog, editedIds, openOrder, toLaunch } from './placed-order.ts';
+import {
+  RICE,
+  changeTimeSlot,
+  confirm,
+  dialog,
+  editedIds,
+  openOrder,
+  pick,
+  toLaunch,
+  toSlots,
+} from './placed-order.ts';
 import { cart, expect, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
@@ -168,4 +178,34 @@ test('an edit that began unheard and couldn’t be ended goes on, and is no othe
   await note.getByRole('button', { name: 'OK' }).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Update Order' })).toBeVisible();
+});
+
+test.describe('where a changed order needs its card once more', () => {
+  test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
+
+  test('that is asked for the delivery, too, though another device has put in what the old time costs', async ({
+    page,
+    demo,
+  }) => {
+    const paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
+    Object.assign(openOrder(demo), { paymentData });
+    const card = { id: 31, lastFourDigits: '4242', isActive: true };
+    demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [card];
+    const { order } = await toSlots(page, demo);
+    await pick(page, '18:00 - 20:00');
+    await confirm(page).click();
+    const asked = page.locator('qv-update-cvv-confirm-dialog');
+    const price = await asked.locator('.price').innerText();
+    await asked.getByRole('button', { name: 'Back to cart' }).click();
+
+    const { lines } = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
+    const [key, fee] = [...lines].find(([, { type }]) => type === 2)!;
+    lines.delete(key);
+    lines.set('9001', { ...fee, retailerProductId: 9001 });
+    await page.getByRole('button', { name: 'Update Order' }).click();
+    await expect(asked.locator('.price')).toHaveText(price);
+    await asked.getByLabel('CVV').fill('123');
+    await asked.getByRole('button', { name: 'Confirm Update' }).click();
+    await expect.poll(() => order.shippingTimeFrom).toContain('T18');
+  });
 });

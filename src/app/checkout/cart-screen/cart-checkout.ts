@@ -273,6 +273,8 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { UpdateFromCart } = await this.stay(insist(() => import('./update-from-cart')));
+    // Another device has the order in edit for another time, perhaps, and its delivery was only now put right here.
+    await this.stay(cartSettledWithin(cart, events));
     await this.injector.get(UpdateFromCart).start(order, this.price, change);
   }
 
