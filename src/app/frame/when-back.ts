@@ -1,4 +1,4 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, NgZone, inject } from '@angular/core';
 
 /** What is older may have passed while the phone lay in a pocket. */
 export const FRESH_MS = 10 * 60_000;
@@ -27,4 +27,14 @@ export function whenOld(read: () => Promise<unknown>): void {
     readAt = Date.now();
     await read().catch(() => (readAt = before));
   });
+}
+
+/** Answers when the shopper last touched the page or a key, or else when this was first asked. */
+export function lastUse(): () => number {
+  let usedAt = Date.now();
+  const use = () => void (usedAt = Date.now());
+  inject(NgZone).runOutsideAngular(() => {
+    for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, passive: true });
+  });
+  return () => usedAt;
 }

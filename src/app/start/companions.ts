@@ -9,6 +9,7 @@ import { showInvitation } from './invitation';
 import { followShopper } from './follow-shopper';
 import { followFilters } from './follow-filters';
 import { followKeyboard } from './keyboard';
+import { followLitScreen } from './lit-screen';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
 import { followVersions } from './versions';
@@ -20,6 +21,7 @@ export function startCompanions(injector: Injector): void {
     followFields,
     followFilters,
     followKeyboard,
+    followLitScreen,
     followShopper,
     followVersions,
     followHub,

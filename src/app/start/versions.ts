@@ -1,8 +1,8 @@
-import { NgZone, inject } from '@angular/core';
+import { inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
-import { FRESH_MS, whenBack } from '../frame/when-back';
+import { FRESH_MS, lastUse, whenBack } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 const HOUR = 60 * 60_000;
@@ -20,14 +20,14 @@ const SOON = 5000;
 export function followVersions(): void {
   const [api, afresh] = [inject(Api), inject(StartAfresh)];
   const openedAt = Date.now();
-  let usedAt = openedAt;
+  const usedAt = lastUse();
   let isOld = false;
   let isChecking = false;
 
   const checkActiveVersion = async () => {
     const now = Date.now();
     // Who has only looked at a message goes on where they are.
-    isOld ||= now - openedAt >= OLD_AFTER && now - usedAt >= FRESH_MS;
+    isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
     if (isChecking || !(isOld || isDue) || afresh.isHalfDone) return;
     isChecking = true;
@@ -35,14 +35,10 @@ export function followVersions(): void {
     const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
     const answer = await asked.catch(failure => (isOutage(failure) ? undefined : { version: undefined }));
     isChecking = false;
-    if (usedAt > now && Date.now() - now > SOON) return;
+    if (usedAt() > now && Date.now() - now > SOON) return;
     const { version = qv.version } = answer ?? {};
     if (answer && (isOld || (qv.version && version !== qv.version))) await afresh.start();
   };
-  const use = () => void (usedAt = Date.now());
-  inject(NgZone).runOutsideAngular(() => {
-    for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, passive: true });
-  });
   // A phone that falls asleep over the answer would miss that it is looked at again.
   setInterval(() => document.hidden || checkActiveVersion(), CHECK_EVERY);
   addEventListener('focus', checkActiveVersion);

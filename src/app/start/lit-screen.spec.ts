@@ -1,0 +1,24 @@
+import { TestBed } from '@angular/core/testing';
+import { whenOld } from '../frame/when-back';
+import { followLitScreen } from './lit-screen';
+
+const MINUTE = 60_000;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('what other devices change shows on a screen that stays lit, but nothing is read under the finger', async () => {
+  const read = vi.fn().mockResolvedValue(undefined);
+  TestBed.runInInjectionContext(() => {
+    followLitScreen();
+    whenOld(read);
+  });
+  const use = setInterval(() => window.dispatchEvent(new Event('pointerdown')), 5 * MINUTE);
+  await vi.advanceTimersByTimeAsync(60 * MINUTE);
+  expect(read).not.toHaveBeenCalled();
+  clearInterval(use);
+  await vi.advanceTimersByTimeAsync(22 * MINUTE);
+  expect(read).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(11 * MINUTE);
+  expect(read).toHaveBeenCalledTimes(2);
+});
