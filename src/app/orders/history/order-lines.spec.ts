@@ -18,7 +18,7 @@ it('knows which kind of a product was chosen, however the line says it', () => {
   expect(lines.map(chosen => lacksProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
-it('lists a wish once, right before what the shop took for it, and leaves advertising out', () => {
+it('lists a wish once, right before what the shop took for it, the delivery under no heading, and no advertising', () => {
   const lines = [
     line(1, { index: 3 }),
     line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
@@ -28,9 +28,11 @@ it('lists a wish once, right before what the shop took for it, and leaves advert
     line(6, { index: 8, status: 3 }),
     line(7, { isPseudo: true, categoryName: 'Plants', index: 1 }),
     line(8, { type: 3, categoryName: undefined }),
+    line(9, { type: 2, categoryName: undefined }),
   ];
   const groups = groupLines(lines).map(({ name, lines }) => [name, ...lines.map(({ id }) => id)]);
   expect(groups).toEqual([
+    ['', 9],
     ['Dairy', 6, 1],
     ['Plants', 2, 3, 4, 7],
     ['Coupons', 8],

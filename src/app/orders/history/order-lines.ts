@@ -42,7 +42,9 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
     group.push({ line, index });
   }
   markStock(shown);
-  return [...groups].map(([categoryName, group]) => {
+  // What has no category, such as the delivery, would stand under the heading of another.
+  const inOrder = [...groups].toSorted(([one], [other]) => Number(!!one) - Number(!!other));
+  return inOrder.map(([categoryName, group]) => {
     const lines = group.toSorted((a, b) => b.index - a.index).map(({ line }) => line);
     const named = lines.find(ownCategoryName);
     // The shopper may read another language by now.
