@@ -67,6 +67,19 @@ test('"back" leads the next shopper to their own orders', async ({ page, demo })
   await expect(shown).toHaveCount(0);
 });
 
+test('who closes the page right after "Log out" has left', async ({ page, demo }) => {
+  await page.goto('/');
+  await enter(page, 'dana', 501);
+  demo.delay('/sessions/session', 3000);
+  await page.getByRole('button', { name: 'Side menu' }).tap();
+  await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
+  await expect(page.getByRole('dialog', { name: 'Menu' })).toBeHidden();
+  await page.reload();
+  demo.delay('/sessions/session', 0);
+  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
 test('an order stands in no tab any more once its shopper has left in another', async ({
   context,
   page,

@@ -4,6 +4,7 @@ import { createAccount } from '../../testing/account';
 import { Events } from '../frame/events';
 import { onDevice } from '../frame/kept';
 import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES } from './enums';
+import { Session } from './session';
 
 let account: ReturnType<typeof createAccount>;
 beforeEach(() => void (account = createAccount()));
@@ -203,6 +204,24 @@ describe('logging out', () => {
     request.mockRejectedValueOnce({ statusCode: 500 });
     await session.logout();
     expect(session.getUserLoginData()?.uid).toBe(5);
+  });
+
+  it.each([
+    ['that the page was closed upon ends with the next one', undefined, 2],
+    ['that failed, as the shopper has read, isn’t tried again', { statusCode: 500 }, 1],
+  ])('%s', async (_, failure, asked) => {
+    const { logIn, request, session } = account;
+    await logIn();
+    request.mockClear();
+    request.mockReturnValueOnce(failure ? Promise.reject(failure) : new Promise(() => undefined));
+    void session.logout();
+    await vi.advanceTimersByTimeAsync(0);
+    const next = TestBed.runInInjectionContext(() => new Session());
+    request.mockResolvedValueOnce({ success: true });
+    next.finishLogout();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(request).toHaveBeenCalledTimes(asked);
+    expect(!!next.getUserLoginData()).toBe(!!failure);
   });
 
   it('asks nothing of the back end for a guest', async () => {

@@ -275,6 +275,11 @@ export class Session {
     await this.leaving.done;
   }
 
+  /** Who closed the page in the middle of it has left all the same: the next one to open the shop may be somebody else. */
+  finishLogout(): void {
+    if (onDevice.getItem(LEAVING_KEY)) void this.logout();
+  }
+
   /** Whether the shopper is logged in with that token, and isn't about to leave or to get another. */
   isHeld(token: string): boolean {
     return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.isSigningOn;
@@ -322,6 +327,7 @@ export class Session {
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
     try {
+      onDevice.setItem(LEAVING_KEY, '1');
       const last = this.saveLast();
       if (last) await Promise.race([quietly(last), wait(PATIENCE)]).finally(this.loading.raise(null));
       answer = await this.api.request({ method: 'DELETE', url });
@@ -331,6 +337,8 @@ export class Session {
       answer = { success: true };
     } finally {
       this.leaving = undefined;
+      // Not in a page that is closing, which breaks the request off: the next one takes it up.
+      setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
     // Another shopper may have come meanwhile.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
@@ -405,3 +413,5 @@ const FORMER_KEY = 'formerShopper';
 /** Whose those things are that outlive a login which has expired. */
 const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
+/** A logout is on its way. */
+const LEAVING_KEY = 'leavingShopper';

@@ -1,12 +1,14 @@
-import { EnvironmentProviders, Injector, Provider, inject } from '@angular/core';
+import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { insist } from '../frame/later';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
+import { Session } from './session';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
+  provideAppInitializer(() => inject(Session).finishLogout()),
   loginDialog,
   urlDialog<EmailVerification>({
     queryParams: ['emailVerification'],

@@ -70,6 +70,7 @@ const ON_DEVICE = {
   formerShopper: ['returning'],
   hadOpenOrder: ['shopper'],
   latestCheckoutData: ['returning', DAY],
+  leavingShopper: ['shopper'],
   newAddress: ['returning', DAY],
   userLoginData: ['shopper'],
   zentaroTypedAddressText: ['shopper'],
