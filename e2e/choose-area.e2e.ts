@@ -42,7 +42,7 @@ test('an area of another branch, found by its name, reloads the shop there with 
   const dialog = await changeArea(page);
   await page.locator('#area').fill('nesh');
   await page.getByRole('option', { name: 'Nesher' }).click();
-  await expect(dialog).toContainText('We serve your area');
+  await expect(dialog).toContainText('We serve your area: Nesher');
   await expect(dialog).toContainText('Green Basket Haifa');
   await goOn(page);
   expect(await stored(page, 'zentaroBranchId')).toBe('2');

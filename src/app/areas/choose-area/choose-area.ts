@@ -38,9 +38,10 @@ export class ChooseArea implements OnInit {
   }
 
   protected get subTitle(): string {
-    const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText } = this.ctrl;
+    const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText, searchedText } = this.ctrl;
     if (this.listsRetailers) return translate(chooseAreaText?.explanation);
-    if (!isPickupButton && !isOnlyPickupAreas) return translate('We serve your area', ':');
+    // "Enter" may have taken a proposed place for the typed one, which bears a name like it.
+    if (!isPickupButton && !isOnlyPickupAreas) return `${translate('We serve your area', ':')} ${searchedText}`;
     return translate(
       foundAreas.length === 1 ? 'The order will wait for you at the store' : 'Choose the pickup location',
     );
