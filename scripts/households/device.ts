@@ -95,13 +95,16 @@ export class Device {
     await page.waitForURL(isThere, { timeout: 5000, waitUntil: 'commit' }).catch(nothing);
   }
 
-  /** Answers whether it could be pressed. */
+  /** Answers whether it could be pressed. Once it can, a busy machine may take its time, and the press counts all the same. */
   async press(button: Locator, timeout = 3000): Promise<boolean> {
     this.changed = Date.now();
-    const isPressed = await button.click({ timeout, noWaitAfter: true }).then(
-      () => true,
-      () => false,
-    );
+    const press = async () => {
+      const element = await button.elementHandle({ timeout });
+      await element!.click({ timeout, trial: true });
+      await element!.click({ timeout: 30_000, noWaitAfter: true });
+      return true;
+    };
+    const isPressed = await press().catch(() => false);
     this.changed = Date.now();
     return isPressed;
   }
