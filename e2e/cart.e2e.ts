@@ -318,3 +318,26 @@ test('what was put in just before a logout is there after the next login', async
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
   expect(cart(demo)).toHaveLength(2);
 });
+
+test.describe('a guest without an area, whose cart has the delivery fee', () => {
+  test.use({ area: null, settings: { includeDeliveryFeeInCart: true } });
+
+  test('closes the question for it, and hears it again with the next product, not with each page', async ({
+    page,
+    demo,
+  }) => {
+    await page.goto('/categories/100/products');
+    const question = page.getByRole('dialog', { name: 'Where shall we bring it?' });
+    const add = page.getByRole('button', { name: /^Add/ }).first();
+    await add.click();
+    await expect.poll(() => cart(demo)).toHaveLength(1);
+    await question.getByRole('button', { name: 'Close' }).click();
+    await expect.poll(() => cart(demo)).toEqual([]);
+    await page.reload();
+    await expect(add).toBeVisible();
+    await page.waitForLoadState('networkidle');
+    await expect(question).toHaveCount(0);
+    await add.click();
+    await expect(question).toBeVisible();
+  });
+});
