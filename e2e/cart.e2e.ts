@@ -261,6 +261,48 @@ test('a link to a branch that doesn’t sell a product leaves it in the cart', a
   expect(cart(demo)).toEqual(['Fresh milk 3% 1 units']);
 });
 
+test('who moves to another branch in one tab finds what only that one sells in all of them', async ({
+  page,
+  context,
+  demo,
+}) => {
+  const goats = demo.state.products.find(({ names }) => names[2].short === 'Goat’s milk')!.id;
+  demo.state.notSoldAt.set(1, new Set([goats]));
+  await page.goto('/search/milk');
+  await add(page, 'Fresh milk 3%');
+  await page.waitForFunction(() => localStorage['serverCartId']);
+  const other = await context.newPage();
+  await other.goto('/');
+  await other.evaluate(() => Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201 }));
+  await other.goto('/search/milk');
+  await add(other, 'Goat’s milk');
+  const both = ['Fresh milk 3% 1 units', 'Goat’s milk 1 units'];
+  await expect.poll(() => cart(demo)).toEqual(both);
+  const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
+  await page.evaluate(() => {
+    document.dispatchEvent(new Event('visibilitychange'));
+    dispatchEvent(new Event('focus'));
+  });
+  await answer;
+  await expect(tile(page, 'Goat’s milk').locator('.actions')).toContainText('1');
+  expect(cart(demo)).toEqual(both);
+});
+
+test.describe('on a new device', () => {
+  test.use({ area: null });
+
+  test('a link to another branch leaves the cart as it was at home', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const rice = cart(demo);
+    const [line] = [...demo.state.carts.values()][0].lines.values();
+    demo.state.notSoldAt.set(2, new Set([line.retailerProductId!]));
+    const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
+    await page.goto('/specials?branchId=2');
+    await answer;
+    expect(cart(demo)).toEqual(rice);
+  });
+});
+
 test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
   page: phone,
   browser,

@@ -1,19 +1,59 @@
 import { TestBed } from '@angular/core/testing';
+import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import type { Branch } from '../frame/config/types';
 import { ChosenArea } from './chosen-area';
 
 afterEach(() => localStorage.clear());
 
-it.each([
+const branches = [5, 6].map(id => ({ id, areas: [{ id: id * 100 }, { id: id * 100 + 1 }] })) as Branch[];
+
+/** The shopper's record may name their area. */
+function setUp(areaId?: number): ChosenArea {
+  const providers = [
+    { provide: Config, useValue: { retailer: { branches } } },
+    { provide: User, useValue: { settings: { areaId } } },
+  ];
+  TestBed.configureTestingModule({ providers });
+  return TestBed.inject(ChosenArea);
+}
+
+it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
   ['another branch than the own one', '5', true],
   ['a branch, for who has none yet', '', true],
   ['the own branch', '6', false],
-])('a link to %s: the shopper only looks at it? %s', (_, own, isVisiting) => {
+  ['the own branch, on a new device', '', false, 600],
+  ['another branch, on a new device', '', true, 500],
+])('a link to %s: the shopper only looks at it? %s', (_, own, isVisiting, areaId) => {
+  const chosen = setUp(areaId);
   localStorage.setItem('zentaroBranchId', own);
-  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: {} }] });
-  const chosen = TestBed.inject(ChosenArea);
   chosen.isQueryBranch = true;
-  chosen.setBranch({ id: 6 } as Branch);
+  chosen.setBranch(branches[1]);
   expect(chosen.isVisiting).toBe(isVisiting);
+});
+
+it.each([
+  ['moves to another branch', '5', true],
+  ['shops at another retailer of the site', '11', false],
+  ['empties the device', '', false],
+])('who %s in another tab only looks at the branch here? %s', (_, own, isVisiting) => {
+  const chosen = setUp();
+  chosen.setBranch(branches[1]);
+  expect(chosen.isVisiting).toBe(false);
+  localStorage.setItem('zentaroBranchId', own);
+  expect(chosen.isVisiting).toBe(isVisiting);
+});
+
+it.each([
+  ['an area of the branch is there in all tabs', false, '601', 601],
+  ['an area of another branch stays here until the tab loads anew', false, '500', 600],
+  ['an area changes nothing where a link leads', true, '601', 600],
+])('who chooses %s', (_, isQueryBranch, stored, area) => {
+  const chosen = setUp();
+  chosen.setBranch(branches[1]);
+  chosen.setBranchArea(600);
+  chosen.isQueryBranch = isQueryBranch;
+  localStorage.setItem('zentaroBranchAreaId', stored);
+  dispatchEvent(new StorageEvent('storage', { key: 'zentaroBranchAreaId' }));
+  expect(chosen.branchAreaId).toBe(area);
 });

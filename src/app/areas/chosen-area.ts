@@ -1,4 +1,5 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
+import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import type { Settings } from '../frame/config/settings';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
@@ -34,6 +35,7 @@ export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY)
 export class ChosenArea {
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly injector = inject(Injector);
 
   /** None while the shopper has yet to choose. */
   branch?: Branch;
@@ -51,14 +53,29 @@ export class ChosenArea {
   /** What a delivery to the area costs, once the next one is known. */
   deliveryAreaPrice?: number;
 
-  /** Where the shopper shops, also while they look at another branch. */
-  get ownBranchId(): number | undefined {
-    return storedBranchId() || undefined;
+  constructor() {
+    // Who goes to another area of the branch in one tab is there in all of them: they share the cart, and its fee.
+    addEventListener('storage', ({ key }) => {
+      const area = key === AREA_KEY && this.branch?.areas?.find(({ id }) => id === storedAreaId());
+      if (!area || this.isQueryBranch) return;
+      this.setBranchArea(area.id, area.name, true);
+      this.isChosenArea = isStoredAreaChosen();
+    });
   }
 
-  /** The shopper only looks at a branch that isn't their own. A link may also name that. */
+  /** Where the shopper shops, also while they look at another branch. */
+  get ownBranchId(): number | undefined {
+    const id = storedBranchId();
+    // A link may open the shop on a device that is new to the shopper: their record tells then.
+    const areaId = !id && this.isQueryBranch ? this.injector.get(User).settings.areaId : undefined;
+    const isOwn = (branch: Branch) => (id ? branch.id === id : branch.areas?.some(area => area.id === areaId));
+    return this.config.retailer?.branches.find(isOwn)?.id;
+  }
+
+  /** The shopper only looks at a branch that isn't their own: by a link, or since they have moved in another tab. */
   get isVisiting(): boolean {
-    return this.isQueryBranch && this.ownBranchId !== this.branch?.id;
+    const { branch, isQueryBranch, ownBranchId } = this;
+    return !!branch && branch.id !== ownBranchId && (isQueryBranch || !!ownBranchId);
   }
 
   /** Settles once a branch is chosen, which may need the shopper. */

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import { StartAfresh } from './start-afresh';
 import { followVersions } from './versions';
@@ -8,15 +9,18 @@ const MINUTE = 60 * 1000;
 
 let request: ReturnType<typeof vi.fn>;
 let start: ReturnType<typeof vi.fn>;
+let chosen: Partial<ChosenArea>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   qv.version = '1';
   request = vi.fn().mockResolvedValue({ version: '1' });
   start = vi.fn();
+  chosen = {};
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
+      { provide: ChosenArea, useValue: chosen },
       { provide: StartAfresh, useValue: { start } },
     ],
   });
@@ -61,4 +65,11 @@ it('a page that is in use for six hours starts afresh only for a newer release',
   request.mockResolvedValue({ version: '2' });
   expect(await comeBack(1)).toEqual([3, 1]);
   clearInterval(use);
+});
+
+it('who has moved to another branch in another tab finds that one here, too, but who follows a link stays where it leads', async () => {
+  Object.assign(chosen, { isVisiting: true, isQueryBranch: true });
+  expect(await comeBack(MINUTE)).toEqual([0, 0]);
+  chosen.isQueryBranch = false;
+  expect(await comeBack(MINUTE)).toEqual([1, 1]);
 });

@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
@@ -14,11 +15,11 @@ const SOON = 5000;
 
 /**
  * Whoever comes back finds the shop of today: a page that has been open for some hours starts afresh when it is looked at
- * again, and so does one for which there is a newer release. Only once the back end has answered, or a page without a
- * network would take the place of the shop.
+ * again, and so does one for which there is a newer release, or whose shopper has moved to another branch in another tab.
+ * Only once the back end has answered, or a page without a network would take the place of the shop.
  */
 export function followVersions(): void {
-  const [api, afresh] = [inject(Api), inject(StartAfresh)];
+  const [api, afresh, chosen] = [inject(Api), inject(StartAfresh), inject(ChosenArea)];
   const openedAt = Date.now();
   const usedAt = lastUse();
   let isOld = false;
@@ -29,7 +30,8 @@ export function followVersions(): void {
     // Who has only looked at a message goes on where they are.
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
-    if (isChecking || !(isOld || isDue) || afresh.isHalfDone) return;
+    const hasMoved = () => chosen.isVisiting && !chosen.isQueryBranch;
+    if (isChecking || !(isOld || isDue || hasMoved()) || afresh.isHalfDone) return;
     isChecking = true;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
     const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
@@ -37,7 +39,7 @@ export function followVersions(): void {
     isChecking = false;
     if (usedAt() > now && Date.now() - now > SOON) return;
     const { version = qv.version } = answer ?? {};
-    if (answer && (isOld || (qv.version && version !== qv.version))) await afresh.start();
+    if (answer && (isOld || hasMoved() || (qv.version && version !== qv.version))) await afresh.start();
   };
   // A phone that falls asleep over the answer would miss that it is looked at again.
   setInterval(() => document.hidden || checkActiveVersion(), CHECK_EVERY);
