@@ -92,8 +92,10 @@ export class CartExchange {
     }
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    // While the shopper only looks at a branch, nothing leaves the cart that it doesn't sell. Who orders there is told.
-    const isUnchecked = isAsItIs || (this.chosen.isVisiting && !isPaying(this.destination)) ? true : undefined;
+    // While the shopper only looks at a branch, or has yet to say where they are, nothing leaves the cart that it doesn't
+    // sell. Who orders there is told.
+    const isLooking = this.chosen.isVisiting || this.chosen.branchAreaId === 0;
+    const isUnchecked = isAsItIs || (isLooking && !isPaying(this.destination)) ? true : undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...asked,
