@@ -31,7 +31,8 @@ it.each([
 ])('charges the cart for another area %s', async (_, chosenLater, told) => {
   localStorage.setItem('serverCartId', '7');
   const request = vi.fn(async () => ({}));
-  const cart = { total: {}, isInStep: false, isAtRest: false };
+  const validateDeliveryItemsLimit = vi.fn(async () => undefined);
+  const cart = { total: {}, isInStep: false, isAtRest: false, validateDeliveryItemsLimit };
   const chosen = { branch: { id: 3 }, branchAreaId: 9 };
   const changeBranch = async (_branch: number, area: number) => void (chosen.branchAreaId = area);
   TestBed.configureTestingModule({
@@ -51,4 +52,5 @@ it.each([
   TestBed.inject(Events).emit('cart.update.complete', {});
   await moved;
   expect(request).toHaveBeenCalledTimes(told);
+  expect(validateDeliveryItemsLimit).toHaveBeenCalledOnce();
 });

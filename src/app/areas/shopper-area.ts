@@ -27,6 +27,8 @@ export class ShopperArea {
   /** Goes to another area of the branch, for which the cart is charged then. */
   async moveTo(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
+    // It may take what the one before didn't.
+    await quietly(this.cart.validateDeliveryItemsLimit());
     // The fee of the area before may be on its way out of the cart, and would take the new one along.
     await cartSettledWithin(this.cart, this.events);
     if (this.chosen.branchAreaId !== area.id) return;
