@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test';
 import { freeSlots } from '../demo/areas.ts';
+import { expressDelivery } from '../demo/data/retailer.ts';
 import {
   expect,
   follow,
   loseSlots,
   next,
+  place,
   pressCheckout,
   shopWithRice,
   takeSlot,
@@ -109,6 +111,32 @@ for (const at of ['times', 'payment']) {
     await expect(page).toHaveURL(/payment$/);
   });
 }
+
+test.describe('by express', () => {
+  test.use({ area: 104, settings: { mobileExpressDelivery: expressDelivery(true) } });
+
+  test('asks for another time once that is full, and never for the same again', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Express within the hour' }).click();
+    await follow(page, '/cart/checkout/delivery/address');
+    await next(page).click();
+    await expect(page.locator('slot-picker .slot.active')).toContainText('45 - 60 minutes');
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await expect(place(page)).toBeVisible();
+    demo.state.takenSlots.add(104 * 1e6);
+    await place(page).click();
+    await page.getByRole('button', { name: 'Return to schedule' }).click();
+    await expect(gone(page)).toBeVisible();
+    await expect(slots(page).first()).toBeVisible();
+    await expect(page.locator('slot-picker .active.slot, slot-picker .express')).toHaveCount(0);
+    await takeSlot(page, demo);
+    await next(page).click();
+    await expect(page).toHaveURL(/payment$/);
+  });
+});
 
 test.describe('of a guest', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });

@@ -213,7 +213,7 @@ it.each<[string, Setup, boolean]>([
         deliveryMinimumCost: 60,
         areas: [
           { id: 1, name: 'Here', deliveryTypeId: 1, deliveryMinimumCost: 60 },
-          { id: 5, name: 'Here at once', deliveryTypeId: 5 },
+          { id: 5, name: 'Here at once', deliveryTypeId: 5, times: { localDelivery: { 5: { id: 5, type: 5 } } } },
         ],
       },
       mode: { isOffered: true, isExpress: true },
@@ -241,10 +241,18 @@ it.each([
   ['in another place a scheduled one', [5, 1], false, 1],
   ['in another place an express one', [1, 5], true, 5],
   ['what there is', [5, 6], false, 5],
+  ['a scheduled one while the express one is full', [7, 1], true, 1],
+  ['the full one where there is no other', [7, 7], true, 7],
 ])(
   'where express delivery is a mode of the shop, an address in several areas gets %s',
   async (_, ids, isExpress, id) => {
-    const areas = ids.map(id => ({ id, name: `Area ${id}`, deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5 }));
+    const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
+    const areas = ids.map(id => ({
+      id,
+      name: `Area ${id}`,
+      deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5,
+      times: times(id),
+    }));
     const { delivery, draft } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
     await delivery.getDeliveryTimes();
     expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);

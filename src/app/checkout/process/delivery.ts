@@ -24,7 +24,7 @@ import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
-import { findAgain, keepLaterDays } from '../times/slots';
+import { findAgain, hasExpress, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -122,7 +122,7 @@ export class CheckoutDelivery {
   }
 
   setAreas(areas: readonly AreaTimes[] = [], defaultSelected = false): void {
-    this.areas = areas.map(area => ({ area, times: area.times ?? area.timesObject?.times, defaultSelected }));
+    this.areas = areas.map(area => ({ area, times: timesIn(area), defaultSelected }));
   }
 
   /** The shopper's own area among them. */
@@ -287,16 +287,21 @@ export class CheckoutDelivery {
     return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;
   }
 
-  /** Where the shop is in one of two modes, the area that delivers follows from that: the shopper's own, else one of the mode. */
-  private fitting(areas: AreaTimes[]): AreaTimes[] {
-    if (!this.mode.isOffered || !this.draft.isDelivery) return areas;
+  /**
+   * Where the shop is in one of two modes, the area that delivers follows from that: the shopper's own, else one of the mode.
+   * Express delivery that is full gives way to a scheduled one.
+   */
+  private fitting(all: AreaTimes[]): AreaTimes[] {
+    if (!this.mode.isOffered || !this.draft.isDelivery) return all;
+    const isExpress = ({ deliveryTypeId }: AreaTimes) => deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    const free = all.filter(area => !isExpress(area) || hasExpress(timesIn(area)));
+    const areas = free.length ? free : all;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
     // Who chose express delivery before an area's days may still take one of these.
     const isExpressChosen = this.mode.isExpress && deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
     const before = isExpressChosen ? areas.find(({ id }) => id === branchArea?.area.id) : undefined;
     const own = areas.find(({ id }) => id === this.chosen.branchAreaId);
-    const isOfMode = ({ deliveryTypeId }: AreaTimes) =>
-      (deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) === this.mode.isExpress;
+    const isOfMode = (area: AreaTimes) => isExpress(area) === this.mode.isExpress;
     return [before ?? own ?? areas.find(isOfMode) ?? areas[0]];
   }
 
@@ -383,3 +388,6 @@ export class CheckoutDelivery {
     if (area && !this.destroyRef.destroyed) await this.handOver.pass(area, { text1, city });
   }
 }
+
+/** A listed area has its slots by another name. */
+const timesIn = ({ times, timesObject }: AreaTimes) => times ?? timesObject?.times;

@@ -51,6 +51,12 @@ describe('what was chosen is found in the new records of an area', () => {
     expect(hasTime({ branchArea: only, ...found })).toBe(true);
   });
 
+  it('nothing of express delivery that is full by now', () => {
+    const chosen = slot(9, 8, { type: 5 });
+    const full: BranchArea = { area: branchArea.area, times: { localDelivery: { 5: { ...chosen, isFull: true } } } };
+    expect(findAgain({ deliveryTime: chosen }, full)).toEqual({});
+  });
+
   it('a way to ship, without a slot', () => {
     const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
     expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });

@@ -11,6 +11,12 @@ export const waysOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[
   ...(shipping?.length ? [SHIPPING] : []),
 ];
 
+/** Express delivery can be had there, and has room for another order. */
+export function hasExpress({ localDelivery }: Times = {}): boolean {
+  const slot = localDelivery?.[EXPRESS_DELIVERY];
+  return !!slot && !slot.isFull;
+}
+
 /** The chosen day and slot in an area whose records are new; what isn't there any more is nothing. */
 export function findAgain(
   { deliveryChoice, deliveryDay, deliveryTime }: TimesDetails,
@@ -30,7 +36,8 @@ export function findAgain(
   const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
   // These belong to no day; an area may have nothing else.
-  const special = [local[DELIVERY_WITHIN_HOURS], local[EXPRESS_DELIVERY], local[DELIVERY_WITHIN_DAYS]].find(isWanted);
+  const express = hasExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
+  const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 

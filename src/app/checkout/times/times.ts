@@ -4,8 +4,10 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { SeniorCitizenVerificationDialog } from '../../account/senior-citizen-verification/senior-citizen-verification-dialog';
 import { DeliveryDayPickerOption } from '../../areas/delivery-day-picker-option';
+import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import {
+  CHECKOUT_METHODS,
   DELIVERY_CHOICES,
   DELIVERY_PROVIDERS,
   DELIVERY_TIMES_TYPES,
@@ -35,10 +37,11 @@ import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { ExpressFit } from './express-fit';
 import { findItemsLimit } from './items-limit';
-import { findAgain, findDay, putFirst, waysOf } from './slots';
+import { findAgain, findDay, hasExpress, putFirst, waysOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+const { DELIVERY } = CHECKOUT_METHODS.VALUES;
 const DAY = 86_400_000;
 
 /** The step that asks when the order is to come. */
@@ -57,6 +60,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private readonly destroyRef = inject(DestroyRef);
   private readonly expressDelivery = inject(ExpressDelivery);
   private readonly fit = inject(ExpressFit);
+  private readonly mode = inject(DeliveryMode);
   private readonly seniors = inject(SeniorCitizenVerificationDialog);
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly delivery = inject(CheckoutDelivery);
@@ -129,6 +133,9 @@ export class CheckoutTimesCtrl implements DoCheck {
       if (details.deliveryTime && !again.deliveryTime) details.isTimeGone = !this.isShipping;
       const deliveryDay = details.isTimeGone ? findDay(details, entry) : undefined;
       Object.assign(details, { deliveryDay, deliveryTime: undefined }, again);
+      // Who wanted express delivery gets no later one unasked.
+      const isExpressWanted = this.mode.isExpress && this.draft.method === DELIVERY && !details.deliveryTime;
+      if (isExpressWanted && !hasExpress(entry.times)) details.isTimeGone = true;
     }
     this.setUpArea();
   }
@@ -205,7 +212,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
     if (withinDays && isWithinDaysOnly) Object.assign(details, { deliveryDay: first, deliveryTime: withinDays });
     const quick = local[this.fit.type];
-    if (quick) {
+    if (quick && !quick.isFull) {
       const slot = putFirst(first, quick);
       slot.disabled = !!this.fit.findProblem(slot);
     }
