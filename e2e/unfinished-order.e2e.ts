@@ -118,8 +118,10 @@ test.describe('by express', () => {
   test('asks for another time once that is full, and never for the same again', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
-    await page.getByRole('button', { name: 'Express within the hour' }).click();
-    await follow(page, '/cart/checkout/delivery/address');
+    const express = page.getByRole('button', { name: 'Express within the hour' });
+    await express.click();
+    await expect(express).toHaveAttribute('aria-pressed', 'true');
+    await page.goto('/cart/checkout/delivery/address');
     await next(page).click();
     await expect(page.locator('slot-picker .slot.active')).toContainText('45 - 60 minutes');
     await next(page).click();

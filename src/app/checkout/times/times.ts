@@ -77,6 +77,8 @@ export class CheckoutTimesCtrl implements DoCheck {
   /** An express delivery that can be had right now, offered before the days. */
   protected express?: ExpressOffer;
   protected readonly goneText = SLOT_GONE.content;
+  /** The text keeps its room once another time is chosen: nothing moves under the finger. */
+  protected wasTimeGone = false;
   /** The shopper wanted to go on. */
   protected isSent = false;
   /** The slot or the carrier whose fee the cart has been given. */
@@ -101,6 +103,7 @@ export class CheckoutTimesCtrl implements DoCheck {
       this.details.isTimeGone = false;
     }
     this.charged = chosen;
+    this.wasTimeGone ||= !!this.details.isTimeGone;
   }
 
   private get chosenTime() {
