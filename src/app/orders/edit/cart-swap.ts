@@ -275,6 +275,8 @@ export class CartSwap {
 
   private forget(): void {
     noteEnd();
+    // Without a cart from before, the shopper goes on with that one, and it is their own.
+    this.store = undefined;
     this.edit.mayHaveBrokenOff = false;
     this.edit.order = null;
     this.edit.sent = undefined;

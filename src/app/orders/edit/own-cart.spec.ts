@@ -49,6 +49,24 @@ it('the cart for the week waits while the shopper orders what is packed in the s
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
+it('what somebody has put in since their first Pick & Go isn’t taken for what they pack in the store', async () => {
+  const device = openDevice(new BackEnd());
+  const { cart, edit, state } = device;
+  await device.inStep();
+  sessionStorage.setItem('zentaroScannedCart', '1007');
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  state.includes.mockReturnValue(false);
+  await device.settled();
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] });
+  state.includes.mockReturnValue(true);
+  await edit.enterStore();
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+  state.includes.mockReturnValue(false);
+  await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
+});
+
 it('after Pick & Go the shopper is where they were before, though another tab has gone back there meanwhile', async () => {
   const { edit, events, settled, state } = await start();
   const place = TestBed.inject(ShopperPlace);
