@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import type { Branch } from '../frame/config/types';
-import { ChosenArea } from './chosen-area';
+import { ChosenArea, storedAreaId, storedBranchId } from './chosen-area';
 
 afterEach(() => localStorage.clear());
 
@@ -11,7 +11,7 @@ const branches = [5, 6].map(id => ({ id, areas: [{ id: id * 100 }, { id: id * 10
 /** The shopper's record may name their area. */
 function setUp(areaId?: number): ChosenArea {
   const providers = [
-    { provide: Config, useValue: { retailer: { branches } } },
+    { provide: Config, useValue: { retailer: { branches }, loginAsData: {} } },
     { provide: User, useValue: { settings: { areaId } } },
   ];
   TestBed.configureTestingModule({ providers });
@@ -56,4 +56,15 @@ it.each([
   localStorage.setItem('zentaroBranchAreaId', stored);
   dispatchEvent(new StorageEvent('storage', { key: 'zentaroBranchAreaId' }));
   expect(chosen.branchAreaId).toBe(area);
+});
+
+it('who chooses an area of a branch from which they have moved away in another tab is at home there again', () => {
+  const chosen = setUp();
+  chosen.setBranch(branches[1]);
+  chosen.setBranchArea(600);
+  localStorage.setItem('zentaroBranchId', '5');
+  localStorage.setItem('zentaroBranchAreaId', '500');
+  chosen.endLink();
+  chosen.setBranch(branches[1]);
+  expect([chosen.isVisiting, storedBranchId(), storedAreaId()]).toEqual([false, 6, 600]);
 });

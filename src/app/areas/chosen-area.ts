@@ -113,9 +113,12 @@ export class ChosenArea {
     this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
   }
 
-  /** Who chooses an area is done with the branch that the address names: the choice is kept, as any other. */
+  /**
+   * Who chooses an area is done with the branch that the address names: the choice is kept, as any other. So it is in a tab
+   * that has yet to follow where another one has moved, or the next look would lead away from it.
+   */
   endLink(): void {
-    if (!this.isQueryBranch) return;
+    if (!this.isQueryBranch && !this.isVisiting) return;
     this.isQueryBranch = false;
     delete this.config.loginAsData.branchId;
     this.setLocalStorageItem(BRANCH_KEY, this.branch?.id);
