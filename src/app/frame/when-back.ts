@@ -29,12 +29,13 @@ export function whenOld(read: () => Promise<unknown>): void {
   });
 }
 
-/** Answers when the shopper last touched the page or a key, or else when this was first asked. */
+/** Answers when the shopper last touched the page, a key or the wheel, or else when this was first asked. */
 export function lastUse(): () => number {
   let usedAt = Date.now();
   const use = () => void (usedAt = Date.now());
   inject(NgZone).runOutsideAngular(() => {
-    for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, passive: true });
+    for (const sign of ['pointerdown', 'keydown', 'wheel'])
+      addEventListener(sign, use, { capture: true, passive: true });
   });
   return () => usedAt;
 }

@@ -13,7 +13,10 @@ it('what other devices change shows on a screen that stays lit, but nothing is r
     followLitScreen();
     whenOld(read);
   });
-  const use = setInterval(() => window.dispatchEvent(new Event('pointerdown')), 5 * MINUTE);
+  const signs = ['pointerdown', 'keydown', 'wheel'];
+  // By each for longer than the page may be left alone.
+  let times = 0;
+  const use = setInterval(() => dispatchEvent(new Event(signs[Math.floor(times++ / 4) % 3])), 5 * MINUTE);
   await vi.advanceTimersByTimeAsync(60 * MINUTE);
   expect(read).not.toHaveBeenCalled();
   clearInterval(use);
