@@ -77,7 +77,7 @@ test('an open order goes back into the cart, is changed there across a reload, a
   await page.getByRole('button', { name: 'Cancel update' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel update' }).click();
   await expect.poll(() => cart(demo)).toEqual([]);
-  expect([...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
+  await expect.poll(() => [...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
   expect(order.statusId).toBe(1);
 });
 
