@@ -3,16 +3,13 @@ import { CART_LINE_TYPES } from '../enums';
 import { Known } from './known';
 import { cleanQuantity, isProduct, keyByLine } from '../line';
 import { amountIn, deletionOf, serverKey, serverLine, serverQuantity, withAmount } from './server-line';
-import { type Unsent, type Unwanted, isAddition, keepUnsent, readUnsent, unsentOfOthers } from './stored-cart';
+import { type Unsent, type Unwanted, isAddition, isOld, keepUnsent, readUnsent, unsentOfOthers } from './stored-cart';
 import { Suspects } from './suspects';
 import type { CartLine, NewLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 import type { RefusedLine } from './refusal';
 import type { OrderedCart } from '../ordered-cart';
 import type { Product } from '../../product/product';
 import { late } from './unanswered';
-
-/** So long amounts and removals wait for the server. What was put in waits for ever. */
-const HOLDS_FOR = 60 * 60_000;
 
 /** What the server has yet to take of one line. */
 interface Change {
@@ -37,8 +34,6 @@ export interface Sent {
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
   isForgotten?: boolean;
 }
-
-const isOld = (at: number): boolean => Date.now() - at > HOLDS_FOR;
 
 const isGoods = (line: RequestLines[string]): boolean => isProduct({ type: undefined, ...line });
 
@@ -107,9 +102,9 @@ export class Changes {
     return this.waiting.has(key);
   }
 
-  /** The line was put in, and no cart can have it yet. */
+  /** No cart can have the change yet. */
   private isFresh(key: string): boolean {
-    return this.isWaiting(key) && !this.known.mayHave(key) && !this.isSent(key) && !this.isForOrder;
+    return this.isWaiting(key) && !this.known.mayHaveGot(key) && !this.isSent(key) && !this.isForOrder;
   }
 
   private wanted(key: string): RequestLines[string] | undefined {

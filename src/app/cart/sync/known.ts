@@ -45,9 +45,9 @@ export class Known {
     return cleanQuantity(amountIn(line) - this.amountOf(key));
   }
 
-  /** The server's cart has some of it, or a request that had no answer may have brought it there. */
-  mayHave(key: string): boolean {
-    return !!this.amountOf(key) || (this.has(key) && this.unanswered.has(key));
+  /** A request that had no answer may have brought it to the server. */
+  mayHaveGot(key: string): boolean {
+    return this.has(key) && this.unanswered.has(key);
   }
 
   /**

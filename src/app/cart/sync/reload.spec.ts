@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('a product that was just put in isn’t lost, although another tab has begun the next cart since', async () => {
+it('what was just put in isn’t lost, although another tab has begun the next cart since', async () => {
   const close = openPage();
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
@@ -34,7 +34,10 @@ it('a product that was just put in isn’t lost, although another tab has begun 
   localStorage.setItem('serverCartId', '8');
   close();
   const url = expect.stringMatching('/8$');
-  expect(await linesSent(server(8, { 2: 3 }))).toMatchObject([{ url, retailerProductId: 2, quantity: 4 }]);
+  expect(await linesSent(server(8, { 2: 3 }))).toMatchObject([
+    { url, retailerProductId: 2, quantity: 4 },
+    { url, retailerProductId: 1, quantity: 1 },
+  ]);
 });
 
 it('what was put in and never sent begins the next cart when another device has ordered this one', async () => {

@@ -1,7 +1,7 @@
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import type { Additions } from './additions';
-import { isProduct } from '../line';
+import { cleanQuantity, isProduct } from '../line';
 import type { Product } from '../../product/product';
 import type { CartLine, NewLine, RequestLines, ServerCartLine } from '../types';
 import { amountIn } from './server-line';
@@ -39,6 +39,10 @@ export function takeOldLines(): NewLine[] {
 }
 
 const UNSENT = 'unsentCartLines';
+/** So long amounts and removals wait for the server. What was put in waits for ever. */
+const HOLDS_FOR = 60 * 60_000;
+
+export const isOld = (at = Date.now()): boolean => Date.now() - at > HOLDS_FOR;
 
 export type Unwanted = 'all' | string[];
 
@@ -59,7 +63,7 @@ export interface Unsent {
   sent?: Late[];
   /** How the lines of such requests stand since. */
   agreed?: RequestLines;
-  /** Keys of the products that no request has carried yet: they are in no cart that was ordered meanwhile. */
+  /** Keys of those that no request has carried yet: what was put in isn't in a cart that was ordered meanwhile. */
   fresh?: string[];
   /** What leaves the server's cart besides: everything else, or the lines with these keys. */
   unwanted?: Unwanted;
@@ -94,10 +98,15 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
   const there = kept.there ?? Object.fromEntries(Object.entries(kept.lines).flatMap(wasThere));
   // It may have been a text.
   if (Number(kept.cartId ?? 0) === (cartId ?? 0)) return { ...kept, there };
-  // Another cart has been begun meanwhile, or has taken this one's place: products that this one never got join it.
-  const isLeft = (key: string) => !kept.cartId || !!kept.fresh?.includes(key);
-  const lines = Object.entries(kept.lines).filter(([key, line]) => isAddition(line) && isLeft(key));
-  return { lines: Object.fromEntries(lines), at: kept.at, additions: kept.additions };
+  // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
+  const left = Object.entries(kept.lines).flatMap(([key, line]) => {
+    if (!isAddition(line)) return [];
+    if (!kept.cartId) return [[key, line]];
+    const quantity = cleanQuantity(line.quantity - (there[key] ?? 0));
+    const isLeft = kept.fresh?.includes(key) && quantity > 0 && !(there[key] && isOld(kept.at?.[key]));
+    return isLeft ? [[key, { ...line, quantity }]] : [];
+  });
+  return { lines: Object.fromEntries(left), at: kept.at, additions: kept.additions };
 }
 
 export function keepUnsent(unsent: Unsent): void {
