@@ -77,19 +77,13 @@ test('a time that fills up meanwhile is named, and the shopper says which other 
   await next(page).click();
   await expect(slots(page).first()).toBeVisible();
   await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
-  // The notice goes, the times move up, and the second of a double tap presses none that is now in that place.
+  // The notice goes, and no other time moves up to where a double tap goes on.
   const first = await slots(page).first().innerText();
-  await page.evaluate(async () => {
-    const tap = (at: number, detail: number) => {
-      const slot = [...document.querySelectorAll('slot-picker .slot')].at(at)!;
-      slot.dispatchEvent(new PointerEvent('click', { detail, bubbles: true, cancelable: true }));
-    };
-    tap(0, 1);
-    while (document.querySelector('checkout-times .warning')) await new Promise(requestAnimationFrame);
-    tap(-1, 2);
-  });
+  const place = await slots(page).first().boundingBox();
+  await slots(page).first().click();
   await expect(gone(page)).toHaveCount(0);
   await expect(page.locator('slot-picker .slot.active')).toHaveText(first, { useInnerText: true });
+  expect(await slots(page).first().boundingBox()).toEqual(place);
   await next(page).click();
   await expect(page).toHaveURL(/payment$/);
 });

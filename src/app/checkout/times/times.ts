@@ -21,7 +21,6 @@ import type { SlotDay, SlotSpecial, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -98,8 +97,6 @@ export class CheckoutTimesCtrl implements DoCheck {
     const chosen = this.chosenTime;
     if (chosen && chosen !== this.charged) {
       void this.delivery.addDeliveryProduct();
-      // The notice above goes, and the times move up under the finger.
-      if (this.details.isTimeGone) stopSecondTap();
       this.details.isTimeGone = false;
     }
     this.charged = chosen;
