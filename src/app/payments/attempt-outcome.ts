@@ -132,7 +132,7 @@ export class AttemptOutcome {
       const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
       return id ?? (age < MAY_COME_WITHIN && !attempt.hasFailed ? 'unknown' : 'none');
     } catch {
-      return attempt.sentAt && !attempt.hasFailed ? 'unknown' : 'none';
+      return attempt.sentAt ? 'unknown' : 'none';
     }
   }
 

@@ -142,17 +142,18 @@ it.each([
   expect([shown, asked]).toEqual([found, requests]);
 });
 
-it.each<[string, Answer, string, string[]]>([
-  ['has come through', 4, 'placed', []],
-  ['hasn’t', 'none', 'refused', [free]],
-])('a change at which the back end failed, and that %s', async (_, found, is, released) => {
+it.each<[string, Answer[], string, string[]]>([
+  ['has come through', [4], 'placed', []],
+  ['hasn’t', ['none'], 'refused', [free]],
+  ['has come through, as it says only later', ['lost', 4], 'unknown', []],
+])('a change at which the back end failed, and that %s', async (_, answers, is, released) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
   const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
-  orders = [found];
+  orders = [...answers];
   const order = { orderId: 4, cartId: 9, payments };
   expect(await start().run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked).toEqual(['order of 9?', ...released]);
+  expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
 });
 
 it.each<[Answer, number]>([
