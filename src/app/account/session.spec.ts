@@ -206,22 +206,30 @@ describe('logging out', () => {
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
-  it.each([
-    ['that the page was closed upon ends with the next one', undefined, 2],
-    ['that failed, as the shopper has read, isn’t tried again', { statusCode: 500 }, 1],
-  ])('%s', async (_, failure, asked) => {
-    const { logIn, request, session } = account;
+  it.each<[string, { failure?: object; token?: string; answers: object[] }, number, boolean]>([
+    ['that the page was closed upon ends with the next one', { answers: [{ success: true }] }, 2, false],
+    ['waits there for a network', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
+    ['ends no login that came later', { token: 'later', answers: [] }, 1, true],
+    ['that failed, as the shopper has read, isn’t tried again', { failure: { statusCode: 500 }, answers: [] }, 1, true],
+  ])('%s', async (_, { failure, token, answers }, asked, isLoggedIn) => {
+    const { config, logIn, request, session } = account;
     await logIn();
     request.mockClear();
     request.mockReturnValueOnce(failure ? Promise.reject(failure) : new Promise(() => undefined));
     void session.logout();
     await vi.advanceTimersByTimeAsync(0);
     const next = TestBed.runInInjectionContext(() => new Session());
-    request.mockResolvedValueOnce({ success: true });
-    next.finishLogout();
-    await vi.advanceTimersByTimeAsync(0);
+    if (token) config.loginAsData = { token, userId: 5 };
+    for (const answer of answers) {
+      request.mockImplementationOnce(async () => {
+        if ('statusCode' in answer) throw answer;
+        return answer;
+      });
+    }
+    // At the start, and whenever somebody comes back.
+    for (let times = 3; times--; await vi.advanceTimersByTimeAsync(0)) await next.finishLogout();
     expect(request).toHaveBeenCalledTimes(asked);
-    expect(!!next.getUserLoginData()).toBe(!!failure);
+    expect(!!next.getUserLoginData()).toBe(isLoggedIn);
   });
 
   it('asks nothing of the back end for a guest', async () => {

@@ -4,7 +4,7 @@ import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
 import { atLast } from '../frame/api/at-last';
 import { Loading } from '../frame/api/loading';
-import { whatFailed } from '../frame/api/outage';
+import { isOutage, whatFailed } from '../frame/api/outage';
 import { tellFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
@@ -267,17 +267,22 @@ export class Session {
   }
 
   /** Ends the session on the back end, then here. When the back end can't, the shopper stays logged in. */
-  async logout(): Promise<void> {
+  async logout(isTakenUp = false): Promise<void> {
     void globalThis.nativeShell?.facebook?.logout();
     const token = this.getAuthorizationToken();
     if (!token) return;
-    if (this.leaving?.token !== token) this.leaving = { token, done: this.end(token) };
+    if (this.leaving?.token !== token) this.leaving = { token, done: this.end(token, isTakenUp) };
     await this.leaving.done;
   }
 
-  /** Who closed the page in the middle of it has left all the same: the next one to open the shop may be somebody else. */
-  finishLogout(): void {
-    if (onDevice.getItem(LEAVING_KEY)) void this.logout();
+  /**
+   * Who closed the page in the middle of it has left all the same: the next one to open the shop may be somebody else. It
+   * ends no login that came later, as by a link.
+   */
+  async finishLogout(): Promise<void> {
+    await this.signingOn;
+    const token = this.getAuthorizationToken();
+    if (token && token === onDevice.getItem(LEAVING_KEY)) await this.logout(true);
   }
 
   /** Whether the shopper is logged in with that token, and isn't about to leave or to get another. */
@@ -322,23 +327,26 @@ export class Session {
     };
   }
 
-  private async end(token: string): Promise<void> {
+  /** What is taken up again is done in silence, and once more later if no answer comes. */
+  private async end(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
+    let isOpen = false;
     try {
-      onDevice.setItem(LEAVING_KEY, '1');
+      onDevice.setItem(LEAVING_KEY, token);
       const last = this.saveLast();
       if (last) await Promise.race([quietly(last), wait(PATIENCE)]).finally(this.loading.raise(null));
-      answer = await this.api.request({ method: 'DELETE', url });
+      answer = await this.api.request({ method: 'DELETE', url }, { fireAndForgot: isTakenUp });
     } catch (error) {
+      isOpen = isTakenUp && isOutage(error);
       if ((error as Partial<RequestError>).statusCode !== 401) return;
       // The back end has ended it already.
       answer = { success: true };
     } finally {
       this.leaving = undefined;
       // Not in a page that is closing, which breaks the request off: the next one takes it up.
-      setTimeout(() => onDevice.removeItem(LEAVING_KEY));
+      if (!isOpen) setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
     // Another shopper may have come meanwhile.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
@@ -348,7 +356,7 @@ export class Session {
     this.setUserLoginData();
     // Who has gone on meanwhile stays there, if that is a screen for guests, too.
     const { current, transition } = this.state;
-    const hasGoneOn = (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
+    const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
     onDevice.setItem('logouts', String(Number(this.logouts) + 1));
     this.endVisit();
@@ -413,5 +421,5 @@ const FORMER_KEY = 'formerShopper';
 /** Whose those things are that outlive a login which has expired. */
 const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
-/** A logout is on its way. */
+/** The token that a logout on its way ends. */
 const LEAVING_KEY = 'leavingShopper';

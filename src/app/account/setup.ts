@@ -1,6 +1,7 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
 import { insist } from '../frame/later';
+import { whenBack } from '../frame/when-back';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
@@ -8,7 +9,14 @@ import { Session } from './session';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  provideAppInitializer(() => inject(Session).finishLogout()),
+  provideAppInitializer(() => {
+    const session = inject(Session);
+    const finish = () => void session.finishLogout();
+    // A link that opens the app begins its login first.
+    setTimeout(finish);
+    // It may have been another tab, or there was no network.
+    whenBack(finish);
+  }),
   loginDialog,
   urlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
