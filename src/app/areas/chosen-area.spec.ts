@@ -2,17 +2,21 @@ import { TestBed } from '@angular/core/testing';
 import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import type { Branch } from '../frame/config/types';
+import { Destination } from '../frame/routing/destination';
 import { ChosenArea, storedAreaId, storedBranchId } from './chosen-area';
 
 afterEach(() => localStorage.clear());
 
 const branches = [5, 6].map(id => ({ id, areas: [{ id: id * 100 }, { id: id * 100 + 1 }] })) as Branch[];
 
+const destination = { isFor: (_screen: string) => false, arrival: async () => undefined };
+
 /** The shopper's record may name their area. */
 function setUp(areaId?: number): ChosenArea {
   const providers = [
     { provide: Config, useValue: { retailer: { branches }, loginAsData: {} } },
     { provide: User, useValue: { settings: { areaId } } },
+    { provide: Destination, useValue: destination },
   ];
   TestBed.configureTestingModule({ providers });
   return TestBed.inject(ChosenArea);
@@ -56,6 +60,22 @@ it.each([
   localStorage.setItem('zentaroBranchAreaId', stored);
   dispatchEvent(new StorageEvent('storage', { key: 'zentaroBranchAreaId' }));
   expect(chosen.branchAreaId).toBe(area);
+});
+
+it('an order that is being placed keeps its area, though another is chosen in another tab, until the checkout is left', async () => {
+  const isFor = vi.spyOn(destination, 'isFor').mockReturnValue(true);
+  let arrive: (value?: undefined) => void;
+  vi.spyOn(destination, 'arrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
+  const chosen = setUp();
+  chosen.setBranch(branches[1]);
+  chosen.setBranchArea(600);
+  localStorage.setItem('zentaroBranchAreaId', '601');
+  dispatchEvent(new StorageEvent('storage', { key: 'zentaroBranchAreaId' }));
+  expect(chosen.branchAreaId).toBe(600);
+  isFor.mockReturnValue(false);
+  arrive!();
+  await vi.waitFor(() => expect(chosen.branchAreaId).toBe(601));
+  vi.restoreAllMocks();
 });
 
 it('who chooses an area of a branch from which they have moved away in another tab is at home there again', () => {

@@ -1,10 +1,12 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { DestroyRef, Injectable, Injector, inject } from '@angular/core';
 import { User } from '../account/user';
+import { isPaying } from '../cart/paying';
 import { Config } from '../frame/config/config';
 import type { Settings } from '../frame/config/settings';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { type DeviceKey, onDevice } from '../frame/kept';
+import { Destination } from '../frame/routing/destination';
 import type { ChooseAreaEvent } from './enums';
 
 declare module '../frame/events' {
@@ -54,13 +56,20 @@ export class ChosenArea {
   deliveryAreaPrice?: number;
 
   constructor() {
-    // Who goes to another area of the branch in one tab is there in all of them: they share the cart, and its fee.
-    addEventListener('storage', ({ key }) => {
-      const area = key === AREA_KEY && this.branch?.areas?.find(({ id }) => id === storedAreaId());
-      if (!area || this.isQueryBranch) return;
-      this.setBranchArea(area.id, area.name, true);
-      this.isChosenArea = isStoredAreaChosen();
-    });
+    const follow = ({ key }: StorageEvent) => void (key === AREA_KEY && this.followTabs());
+    addEventListener('storage', follow);
+    inject(DestroyRef).onDestroy(() => removeEventListener('storage', follow));
+  }
+
+  /** Who goes to another area of the branch in one tab is there in all of them: they share the cart, and its fee. */
+  private async followTabs(): Promise<void> {
+    const destination = this.injector.get(Destination);
+    // What is being ordered goes where it was to go.
+    while (isPaying(destination)) await destination.arrival();
+    const area = this.branch?.areas?.find(({ id }) => id === storedAreaId());
+    if (!area || this.isQueryBranch) return;
+    this.setBranchArea(area.id, area.name, true);
+    this.isChosenArea = isStoredAreaChosen();
   }
 
   /** Where the shopper shops, also while they look at another branch. */
