@@ -224,7 +224,8 @@ export class EditEntry {
     await carts.inTurn(async () => {
       if (!this.edit.holds(order)) return;
       // What is put in from now on is for the order.
-      changeNote({ isOnItsWay: false, early: beyond(quantitiesIn(cart), quantitiesOf(order)) });
+      const early = { ...editNote().early, ...beyond(quantitiesIn(cart), quantitiesOf(order)) };
+      changeNote({ isOnItsWay: false, early });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
         const quantity = cleanQuantity((line.quantity ?? 0) - (cart.lines[keyByLine(line)]?.quantity ?? 0));

@@ -2,6 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
+import { quantitiesIn } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
@@ -146,11 +147,14 @@ export class OrderEdit {
 
   /** Another device edits an order in the server's cart: answers whether this one joins. */
   async mayJoin(orderId: number): Promise<boolean> {
-    const { isOnItsWay, orderId: knownId } = editNote();
+    const { isOnItsWay, orderId: knownId, early } = editNote();
     // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
-    const isMeant = this.entering || !this.isSynchronised || (isOnItsWay && orderId === knownId);
-    if (!this.isLoggedIn || (isMeant && !this.cart.isApart)) return true;
-    return (await this.entry()).mayJoin(orderId);
+    const isMeantHere = this.entering || !this.isSynchronised;
+    const isMeant = isMeantHere || (isOnItsWay && orderId === knownId);
+    if (this.isLoggedIn && (!isMeant || this.cart.isApart)) return (await this.entry()).mayJoin(orderId);
+    // Another tab is about to: what was put in here before isn't for the order.
+    if (!isMeantHere && isMeant) changeNote({ early: { ...early, ...quantitiesIn(this.cart) } });
+    return true;
   }
 
   /**

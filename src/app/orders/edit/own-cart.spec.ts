@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { APPLES, BackEnd, RICE, openDevice, start } from '../../../testing/order-edit';
+import { APPLES, BREAD, BackEnd, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
 import { ShopperPlace } from '../../areas/shopper-place';
-import { changeNote } from './edit-note';
+import { changeNote, editNote } from './edit-note';
 
 beforeEach(() => {
   localStorage.clear();
@@ -84,4 +84,29 @@ it('after Pick & Go the shopper is where they were before, though another tab ha
   events.emit('cart.update.complete', {});
   await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
+});
+
+it('what another tab has put in before it knew of the edit stays when that is given up', async () => {
+  const device = await start();
+  const { backEnd, edit } = device;
+  const { answer } = backEnd;
+  const early = { [`${APPLES}0`]: 1 };
+  backEnd.answer = async request => {
+    if (request.url.endsWith('/orders/4') && !editNote().early) {
+      changeNote({ early });
+      [...backEnd.carts.values()].at(-1)!.amounts[APPLES] = 1;
+    }
+    return answer.call(backEnd, request);
+  };
+  await edit.open(4);
+  expect((await device.settled()).amounts).toEqual({ [MILK]: 2, [BREAD]: 1, [APPLES]: 1 });
+  await edit.end('givenUp');
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
+});
+
+it('a tab notes what it has put in before another one began to edit an order', async () => {
+  const { cart, edit } = await start({ amounts: {} });
+  changeNote({ orderId: 4, isOnItsWay: true });
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect([await edit.mayJoin(4), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
 });
