@@ -71,7 +71,9 @@ test('who has given up an order whose slot was taken isn’t led to other times'
   const back = page.getByRole('button', { name: 'Return to schedule' });
   await back.waitFor();
   const answer = await hold(page, /\/areas\?/);
+  const asked = page.waitForRequest(/\/areas\?/);
   await back.click();
+  await asked;
   await follow(page, '/specials');
   await expect(page).toHaveURL('/specials');
   await answer();
