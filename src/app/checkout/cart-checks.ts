@@ -7,10 +7,8 @@ import { interpolate } from '../frame/filters/interpolate';
 import { translate } from '../frame/filters/translate';
 import { closeUpdateDialog } from './update-order-v2/close-update-dialog';
 import { Cart } from '../cart/cart';
-import { CART_LINE_TYPES } from '../cart/enums';
+import { isFee } from '../cart/line';
 import type { CartLine } from '../cart/types';
-
-const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 
 /** What is asked before an order is placed. */
 @Injectable({ providedIn: 'root' })
@@ -25,7 +23,7 @@ export class CartChecks {
   async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
     await this.config.waitForInit();
     const area = this.chosen.branch && this.chosen.getBranchArea();
-    const hasFee = Object.values(lines).some(({ type }) => type === DELIVERY || type === SERVICE_FEE);
+    const hasFee = Object.values(lines).some(isFee);
     return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
   }
 

@@ -9,8 +9,7 @@ import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
-import { CART_LINE_TYPES } from '../cart/enums';
-import { cleanQuantity } from '../cart/line';
+import { cleanQuantity, isFee } from '../cart/line';
 import type { CartLine } from '../cart/types';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
@@ -21,8 +20,6 @@ import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
-
-const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 
 /** A dialog that a link has opened keeps the question waiting; what else is asked at the start then goes first. */
 const PATIENCE_MS = 10_000;
@@ -114,7 +111,7 @@ export class AreaPrompts {
       // The server's cart says either way whether it has come before.
       if (isSecondTime === undefined) for (const { id, quantity } of lines) entered.set(id, quantity);
       // A cart without products may still have its fees.
-      const isEmpty = lines.every(({ type }) => type === DELIVERY || type === SERVICE_FEE);
+      const isEmpty = lines.every(isFee);
       if (isSecondTime || isAsked || isEmpty) return;
       isAsked = true;
       void this.askForProduct(entered).finally(() => [noted, added].forEach(off => off()));
