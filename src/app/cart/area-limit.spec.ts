@@ -1,4 +1,7 @@
+import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../areas/chosen-area';
 import { createCart, product } from '../../testing/cart';
+import type { CartLocals } from './types';
 
 const ids = [1, 2, 3, 4];
 const line = (id: number) => ({ retailerProductId: id, quantity: 2, product: product(id) });
@@ -14,8 +17,10 @@ afterEach(() => vi.useRealTimers());
 /** A cart with four products, of which the server keeps what it is sent. */
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
-  const { cart, getLocals } = createCart({
-    answer: async ({ data }) => {
+  let cartId = 7;
+  const { cart, findOrder, getLocals } = createCart({
+    answer: async ({ data, url }) => {
+      if (/carts\/7/.test(url) && cartId !== 7) throw { statusCode: 404, response: { error: 'Cart not found' } };
       for (const each of data?.lines ?? []) {
         const [id, quantity] = [
           Number('retailerProductId' in each && each.retailerProductId),
@@ -24,29 +29,65 @@ async function started() {
         if (quantity) held.set(id, { ...line(id), quantity });
         else held.delete(id);
       }
-      return { cart: { id: 7, lines: [...held.values()] } };
+      return { cart: { id: cartId, lines: [...held.values()] } };
     },
   });
   const locals = await getLocals();
+  const know = (more: Partial<CartLocals>) => getLocals.mockResolvedValue(Object.assign(locals, more));
+  const look = async () => {
+    void cart.init();
+    await pass(2000);
+  };
+  /** Each limit is that of another area. */
   const goTo = async (deliveryItemsLimit?: number) => {
-    getLocals.mockResolvedValue({ ...locals, deliveryItemsLimit });
+    Object.assign(TestBed.inject(ChosenArea), { branchAreaId: 100 + (deliveryItemsLimit ?? 0) });
+    know({ deliveryItemsLimit });
     await cart.validateDeliveryItemsLimit();
-    await pass(1000);
+    await look();
+  };
+  /** On another device. */
+  const order = async () => {
+    findOrder.mockResolvedValue({
+      orderId: 1,
+      quantities: Object.fromEntries([...held.keys()].map(id => [`${id}0`, 2])),
+    });
+    held.clear();
+    cartId = 8;
+    await look();
   };
   await pass(0);
-  return { cart, goTo, amounts: () => [...held.values()].map(({ quantity }) => quantity) };
+  return {
+    cart,
+    goTo,
+    know,
+    look,
+    order,
+    amounts: () => [...held.values()].map(({ quantity }) => quantity),
+  };
 }
 
 it('what an area doesn’t take of the cart comes back in one that does', async () => {
-  const { cart, goTo, amounts } = await started();
+  const { goTo, amounts } = await started();
   await goTo(2);
-  void cart.init();
-  await pass(1000);
   expect(amounts()).toEqual([2, 2]);
   await goTo(3);
   expect(amounts()).toEqual([2, 2, 2]);
   await goTo();
   expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('or into the next cart, as much as the area takes; not into each place that becomes free', async () => {
+  const { cart, goTo, look, order, amounts } = await started();
+  await goTo(1);
+  expect(amounts()).toEqual([2]);
+  cart.removeLine(cart.getLines()[0], true);
+  await look();
+  expect(amounts()).toEqual([]);
+  await order();
+  await look();
+  expect(amounts()).toEqual([2]);
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2]);
 });
 
 it('but not into a cart that was emptied since', async () => {
@@ -56,6 +97,35 @@ it('but not into a cart that was emptied since', async () => {
   await pass(1000);
   await goTo();
   expect(amounts()).toEqual([]);
+});
+
+it('nor into another shopper’s, or one that is for an order or the store', async () => {
+  const { goTo, know, look, amounts } = await started();
+  know({ userId: 1 });
+  await goTo(2);
+  know({ userId: 2 });
+  await goTo();
+  expect(amounts()).toEqual([2, 2]);
+  know({ userId: 1 });
+  for (const note of [{ isInStore: true }, { orderId: 5, ownCartId: 6 }]) {
+    localStorage.setItem('zentaroOrderEdit', JSON.stringify(note));
+    await look();
+    expect(amounts()).toEqual([2, 2]);
+  }
+  localStorage.removeItem('zentaroOrderEdit');
+  await look();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('nor by a tap on what is marked removed, where there is no room', async () => {
+  const { cart, goTo, amounts } = await started();
+  await goTo(3);
+  const { '40': last } = cart.lines;
+  void cart.addLine(last);
+  await pass(1000);
+  expect([last.removed, amounts()]).toEqual([true, [2, 2, 2]]);
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
 it('what the server’s cart holds stays, though the area takes less', async () => {

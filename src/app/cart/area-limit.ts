@@ -1,7 +1,11 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
+import { DeliveryMode } from '../areas/delivery-mode';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
+import { quietly } from '../frame/quietly';
+import { isOwnCart } from '../orders/edit/edit-note';
 import { CartLines } from './cart-lines';
 import { isActiveProductLine, keyByLine } from './line';
 import { CartExchange } from './sync/cart-exchange';
@@ -11,18 +15,24 @@ import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
 
-/** What an area didn't take of a cart. */
+/** What an area didn't take of the shopper's own cart. */
 interface Cut {
+  /** None for a guest's, which goes along into their login. */
+  userId?: number | null;
+  /** Where it was last seen to what can come back: not again there, or it would take each place that becomes free. */
   cartId?: number;
+  areaId?: number;
   lines: Record<string, ServerCartLine>;
 }
 
 /**
  * Some areas take only so many products. The limit holds for what the shopper puts in there, and for the cart that they
- * bring along: what has to stay behind comes back in an area that takes it.
+ * bring along: what has to stay behind comes back in an area that takes it, be it into the next cart.
  */
 @Injectable({ providedIn: 'root' })
 export class AreaLimit {
+  private readonly chosen = inject(ChosenArea);
+  private readonly delivery = inject(DeliveryMode);
   private readonly events = inject(Events);
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
@@ -36,6 +46,7 @@ export class AreaLimit {
       if (isSecondTime === undefined) void this.heed(lines);
     });
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
+    this.events.on('cart.update.complete', () => void quietly(this.bringBack()));
   }
 
   private async limit(): Promise<number> {
@@ -52,20 +63,19 @@ export class AreaLimit {
 
   /** The shopper has gone to another area. */
   async follow(): Promise<void> {
-    const limit = await this.limit();
-    this.bringBack(limit);
-    const lines = this.held.excess(limit);
+    await this.bringBack();
+    const lines = this.held.excess(await this.limit());
     if (!lines.length) return;
     const cut = Object.fromEntries(lines.map(line => [line.id, serverLine(line)]));
-    this.keep({ ...cut, ...this.cut() });
+    if (this.isOwnCart) this.keep(this.here, { ...cut, ...this.cut.lines });
     this.takeOut(lines);
   }
 
-  /** Without a key the cart was emptied. */
+  /** The shopper doesn't want that line any more; without a key, none of the cart. */
   forget(key?: string): void {
-    const lines = key ? this.cut() : {};
-    if (key) delete lines[key];
-    this.keep(lines);
+    const { cut } = this;
+    const left = Object.entries(cut.lines).filter(([each]) => key && each !== key);
+    if (this.isOwnCart) this.keep(cut, Object.fromEntries(left));
   }
 
   private takeOut(lines: CartLine[]): void {
@@ -76,12 +86,25 @@ export class AreaLimit {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  private bringBack(limit: number): void {
-    const room = limit - this.held.all.filter(isActiveProductLine).length;
-    const cut = Object.entries(this.cut()).filter(([key]) => !this.held.byKey[key]?.quantity);
-    const back = cut.slice(0, Math.max(room, 0));
-    if (!back.length) return;
-    this.keep(Object.fromEntries(cut.slice(back.length)));
+  /** As much as there is room for, unless the shopper has put it in again. */
+  private async bringBack(): Promise<void> {
+    const { chosen, held, server } = this;
+    const { branchAreaId: areaId } = chosen;
+    if (!onDevice.getItem(KEY)) return;
+    const limit = await this.limit();
+    const { cut } = this;
+    // Express delivery takes only some products.
+    const isElsewhere = !areaId || areaId !== chosen.branchAreaId || chosen.isVisiting || this.delivery.isExpress;
+    if (isElsewhere || !this.isOwnCart || !server.changes.isRead) return;
+    const left = Object.entries(cut.lines).filter(([key]) => !held.byKey[key]?.quantity);
+    const isSeenTo = cut.cartId === server.cartId && cut.areaId === areaId;
+    const room = isSeenTo ? 0 : limit - held.all.filter(isActiveProductLine).length;
+    const back = left.splice(0, Math.max(room, 0));
+    this.keep(this.here, Object.fromEntries(left));
+    if (back.length) this.putIn(back);
+  }
+
+  private putIn(back: [string, ServerCartLine][]): void {
     const gone: RequestLines = {};
     const affectedLines = back.flatMap(([key, cut]) => {
       const { [key]: line } = this.held.byKey;
@@ -97,13 +120,24 @@ export class AreaLimit {
     void this.sync.save({ affectedLines });
   }
 
-  private cut(): Cut['lines'] {
-    const { cartId, lines } = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
-    return cartId === this.server.cartId ? lines : {};
+  /** The cart isn't for an order in edit, nor for what is packed in the store. */
+  private get isOwnCart(): boolean {
+    return !this.server.editOrderId && isOwnCart(this.server.cartId);
   }
 
-  private keep(lines: Cut['lines']): void {
-    if (Object.keys(lines).length) onDevice.setItem(KEY, JSON.stringify({ cartId: this.server.cartId, lines }));
-    else onDevice.removeItem(KEY);
+  private get here(): Omit<Cut, 'lines'> {
+    const { chosen, held, server } = this;
+    return { userId: held.latest?.userId, cartId: server.cartId, areaId: chosen.branchAreaId };
+  }
+
+  /** What is another shopper's stays theirs. */
+  private get cut(): Cut {
+    const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
+    return cut.userId && cut.userId !== this.here.userId ? { lines: {} } : cut;
+  }
+
+  private keep(at: Omit<Cut, 'lines'>, lines: Cut['lines']): void {
+    if (Object.keys(lines).length) onDevice.setItem(KEY, JSON.stringify({ ...at, lines }));
+    else if (Object.keys(this.cut.lines).length) onDevice.removeItem(KEY);
   }
 }

@@ -48,6 +48,12 @@ export function isUnfinished(): boolean {
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
 
+/** That cart is the shopper's own, and not for what is noted. */
+export function isOwnCart(cartId?: number): boolean {
+  const { ownCartId } = editNote();
+  return ownCartId ? ownCartId === cartId : !isUnfinished();
+}
+
 export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));
 
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
