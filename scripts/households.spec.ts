@@ -1,6 +1,6 @@
 import { deepEqual } from 'node:assert/strict';
 import test from 'node:test';
-import { type Change, HOUR, amountAfter } from './households/wants.ts';
+import { type Change, HOUR, Wants, amountAfter } from './households/wants.ts';
 
 const [phone, laptop] = [{}, {}];
 const MINUTE = 60_000;
@@ -50,3 +50,17 @@ for (const [what, changes, least, most] of AMOUNTS) {
     deepEqual(amountAfter(changes), { least, most });
   });
 }
+
+test('households miss what they have brought to where no more is taken, but not what was refused there', () => {
+  let now = 0;
+  const wants = new Wants(() => (now += MINUTE));
+  const device = { isOffline: false };
+  const putIn = (name: string) => wants.change(name, { by: 1, device, mayFail: false });
+  const least = (name: string) => wants.amount(name, Infinity).least;
+  putIn('milk');
+  const arrivedAt = now;
+  wants.refuse(device, arrivedAt);
+  putIn('salad');
+  wants.refuse(device, arrivedAt);
+  deepEqual([least('milk'), least('salad')], [1, 0]);
+});

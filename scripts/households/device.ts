@@ -20,6 +20,8 @@ export class Device {
   isAway = false;
   /** After so many steps of the walk the network is back. */
   onlineAt = 0;
+  /** When it last went to look at another place, or back. */
+  movedAt = 0;
   /** What was in the household's own cart, or ordered, before a cart from the store was scanned. */
   own: string[] = [];
   /** What comes next, by the names of acts. */

@@ -71,7 +71,10 @@ export class Hand {
     if (await this.answer(device)) return;
     if (!device.plan.length) device.plan = acts ? [this.pick(acts)] : makePlan(random);
     const next = device.plan.shift()!;
-    if (next in detours) this.tools.tell(`goes to ${next}`, device);
+    if (next in detours) {
+      this.tools.tell(`goes to ${next}`, device);
+      device.movedAt = this.household.now;
+    }
     if (next === 'store') device.own = this.household.wants.names;
     // Some go all the way without looking up.
     for (let times = next === 'on' ? this.pick([1, 2, 6]) : 1; times > 0; times--) {
@@ -163,6 +166,8 @@ export class Hand {
         household.wants.names.filter(each => text.includes(each)),
       );
     }
+    // What is put in where no more is taken never goes in, while what was brought along there comes back.
+    if (/has a limit of/.test(text)) household.wants.refuse(device, device.movedAt);
     if (/open cart with/.test(text) && /^continue/i.test(name)) {
       const own = await device.page.evaluate(() => Number(localStorage['serverCartId']));
       const others = household.held.carts.filter(({ id }) => id !== own);
@@ -255,6 +260,8 @@ export class Hand {
     this.tools.tell(`${by > 0 ? 'more' : 'less'} ${name}`, device);
     // Not by its place: others may come and go.
     const line = device.page.locator('cart-line').filter({ has: device.page.getByText(name, { exact: true }) });
+    // What is marked removed comes back as one, however many there were.
+    if (by > 0 && (await line.getByText('Removed', { exact: true }).isVisible())) this.household.giveUp(device, [name]);
     for (let times = by > 0 ? this.pick([1, 2, 4]) : 1; times > 0; times--) {
       if (!(await device.press(line.getByRole('button', { name: button })))) return;
       this.household.change(name, by, device);

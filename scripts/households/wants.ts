@@ -53,6 +53,14 @@ export class Wants {
     for (const change of this.on(device)) change.sentAt = Math.min(change.sentAt, this.now());
   }
 
+  /** What was put in last on that device, if it has been since then, may have been refused. */
+  refuse(device: object, since: number): void {
+    const last = this.on(device)
+      .toSorted((one, other) => one.at - other.at)
+      .at(-1);
+    if (last && last.at > since && last.by > 0) last.mayFail = true;
+  }
+
   private on(device: object): Change[] {
     return [...this.changes.values()].flat().filter(change => change.device === device);
   }
