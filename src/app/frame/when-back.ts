@@ -1,14 +1,32 @@
 import { DestroyRef, NgZone, inject } from '@angular/core';
+import { tellFault } from './quietly';
 
 /** What is older may have passed while the phone lay in a pocket. */
 export const FRESH_MS = 10 * 60_000;
 
-/** For what depends on "now": when the shopper comes back to the shop. A phone that has just woken up may have no network yet. */
+/** A phone that has just woken up may have no network yet: what fails then is tried again so soon, and so often. */
+const AGAIN_AFTER = 2000;
+const AGAIN = 3;
+
+/** For what depends on "now": when the shopper comes back to the shop, and soon once more if `look` rejects. */
 export function whenBack(look: () => unknown): void {
-  const comeBack = () => void (document.hidden || look());
+  const destroyRef = inject(DestroyRef);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tryToLook = async (left: number) => {
+    clearTimeout(timer);
+    if (document.hidden || destroyRef.destroyed) return;
+    try {
+      await look();
+    } catch (failure) {
+      tellFault(failure);
+      if (left) timer = setTimeout(() => void tryToLook(left - 1), AGAIN_AFTER);
+    }
+  };
+  const comeBack = () => void tryToLook(AGAIN);
   document.addEventListener('visibilitychange', comeBack);
   addEventListener('online', comeBack);
-  inject(DestroyRef).onDestroy(() => {
+  destroyRef.onDestroy(() => {
+    clearTimeout(timer);
     document.removeEventListener('visibilitychange', comeBack);
     removeEventListener('online', comeBack);
   });
@@ -25,7 +43,12 @@ export function whenOld(read: () => Promise<unknown>): void {
     const before = readAt;
     if (Date.now() - before < FRESH_MS) return;
     readAt = Date.now();
-    await read().catch(() => (readAt = before));
+    try {
+      await read();
+    } catch (failure) {
+      readAt = before;
+      throw failure;
+    }
   });
 }
 

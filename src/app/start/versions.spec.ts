@@ -48,6 +48,16 @@ it('a page that has been open for three hours starts afresh when the shopper com
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
+it('so it does when the network comes a moment after the phone has woken up', async () => {
+  await vi.advanceTimersByTimeAsync(4 * HOUR);
+  request.mockRejectedValueOnce({ statusCode: 0 });
+  document.dispatchEvent(new Event('visibilitychange'));
+  window.dispatchEvent(new Event('focus'));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(request).toHaveBeenCalledTimes(2);
+  expect(start).toHaveBeenCalledTimes(1);
+});
+
 it('who has gone on before a late answer isn’t interrupted until they come back once more', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);

@@ -3,6 +3,7 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
+import { quietly } from '../frame/quietly';
 import { FRESH_MS, lastUse, whenBack } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
@@ -23,7 +24,7 @@ export function followVersions(): void {
   const openedAt = Date.now();
   const usedAt = lastUse();
   let isOld = false;
-  let isChecking = false;
+  let checking: Promise<void> | undefined;
 
   const checkActiveVersion = async () => {
     const now = Date.now();
@@ -31,18 +32,18 @@ export function followVersions(): void {
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
     const hasMoved = () => chosen.isVisiting && !chosen.isQueryBranch;
-    if (isChecking || !(isOld || isDue || hasMoved()) || afresh.isHalfDone) return;
-    isChecking = true;
+    if (!(isOld || isDue || hasMoved()) || afresh.isHalfDone) return;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
     const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
     const answer = await asked.catch(failure => (isOutage(failure) ? undefined : { version: undefined }));
-    isChecking = false;
     if (usedAt() > now && Date.now() - now > SOON) return;
-    const { version = qv.version } = answer ?? {};
-    if (answer && (isOld || hasMoved() || (qv.version && version !== qv.version))) await afresh.start();
+    if (!answer) throw undefined;
+    const { version = qv.version } = answer;
+    if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.start();
   };
+  const look = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
   // A phone that falls asleep over the answer would miss that it is looked at again.
-  setInterval(() => document.hidden || checkActiveVersion(), CHECK_EVERY);
-  addEventListener('focus', checkActiveVersion);
-  whenBack(checkActiveVersion);
+  setInterval(() => document.hidden || quietly(look()), CHECK_EVERY);
+  addEventListener('focus', () => quietly(look()));
+  whenBack(look);
 }

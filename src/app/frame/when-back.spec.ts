@@ -1,0 +1,17 @@
+import { TestBed } from '@angular/core/testing';
+import { FRESH_MS, whenOld } from './when-back';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('what a phone can’t read before its network is back is read a moment later', async () => {
+  const read = vi.fn().mockResolvedValue(undefined).mockRejectedValueOnce({ statusCode: 0 });
+  TestBed.runInInjectionContext(() => whenOld(read));
+  await vi.advanceTimersByTimeAsync(FRESH_MS);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(read).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(read).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(read).toHaveBeenCalledTimes(2);
+});
