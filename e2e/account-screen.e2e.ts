@@ -229,6 +229,17 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
+test('what customer service has answered meanwhile shows when the shopper is back', async ({ page, demo }) => {
+  await page.clock.install();
+  await press(page, 'Customer service');
+  await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
+  const [{ comments }] = demo.state.tickets.get(501)!;
+  comments.push({ comment: 'We’ll bring you another.', commentById: 1, dbDate: '2025-11-03T10:00:00' });
+  await page.clock.fastForward('00:30:00');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(page.getByText('We’ll bring you another.')).toBeVisible();
+});
+
 test('a message whose answer gets lost is known to have arrived, or not known', async ({ page }) => {
   await page.route(/contactUs/, async route => {
     await route.fetch();

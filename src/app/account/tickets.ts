@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import { isOutage, whatFailed } from '../frame/api/outage';
+import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import type { NewTicketComment, Ticket } from './types';
 
@@ -11,10 +12,9 @@ export class Tickets {
   private readonly design = inject(MDesign);
 
   /** The caller says when it fails. */
-  async getUserTickets(getLastData?: boolean): Promise<Ticket[]> {
+  async getUserTickets(getLastData?: boolean, options: ApiOptions = { hideError: true }): Promise<Ticket[]> {
     const url = '/retailers/:rid/users/tickets/customer';
-    return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } }, { hideError: true }))
-      .tickets;
+    return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } }, options)).tickets;
   }
 
   createUserTicketComment(data: NewTicketComment): Promise<{ success?: boolean }> {

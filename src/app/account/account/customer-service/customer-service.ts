@@ -11,6 +11,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
+import { whenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
 import { keepDraft } from '../../draft';
@@ -42,6 +43,13 @@ export class CustomerService implements OnInit {
   private readonly drafts = new Map<number, Draft>();
   /** Tickets whose new comment is on its way. */
   protected readonly commenting = new Set<number>();
+
+  constructor() {
+    // The retailer may have answered.
+    whenOld(async () => {
+      this.tickets = await this.service.getUserTickets(true, { fireAndForgot: true });
+    });
+  }
 
   ngOnInit(): void {
     void this.loadTickets();
