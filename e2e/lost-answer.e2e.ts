@@ -172,6 +172,14 @@ test('an order is placed although the shopper’s record can’t be read then', 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
+test('nobody is thanked for an order that was brought before they heard of it', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const brought = demo.state.orders.find(({ userId, statusId }) => userId === 501 && statusId === 3)!;
+  await page.goto(`/cart/checkout/finish/${brought.id}`);
+  await expect(page).toHaveURL('/');
+  await expect(thanks(page)).toHaveCount(0);
+});
+
 test('who can’t get the screen that thanks for an order hears of it all the same', async ({ page, demo, inApp }) => {
   await loseCode(page, inApp, /\/(later|finish-[^/]*)\.js$/);
   await toSummary(page, demo);

@@ -21,6 +21,8 @@ import { OrderTime } from '../order-time/order-time';
 import { Outcome, thanksFor } from '../outcome';
 import { LatestOrder } from '../submission/latest-order';
 
+const { CANCELLED, DELIVERED } = ORDER_STATUSES;
+
 declare module '../../frame/events' {
   interface AppEvents {
     /** What was bought, for the providers that count what their recommendations bring. */
@@ -87,7 +89,10 @@ export class CheckoutFinishCtrl implements OnInit {
     if (this.isPlaced) quietly(order.then(found => this.take(found)));
     else {
       try {
-        this.take(await order);
+        const found = await order;
+        // Who hears of it only now, as its answer was lost, may have had it for days.
+        if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
+        this.take(found);
       } catch (failure) {
         if (isOutage(failure)) this.hasFailed = true;
         else void this.giveWay();
@@ -115,7 +120,7 @@ export class CheckoutFinishCtrl implements OnInit {
   private take(order: Order): void {
     const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
-    if (order.statusId === ORDER_STATUSES.CANCELLED) return void this.giveWay();
+    if (order.statusId === CANCELLED) return void this.giveWay();
     const chosen = timesDetails?.deliveryTime?.newFrom;
     const isMoved = !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
     if (!timesDetails || isMoved) {
