@@ -57,6 +57,19 @@ test('a cart that was filled in the store is scanned there and brought home', as
   await expect(page).not.toHaveURL(/checkout/);
 });
 
+test('a cart that was scanned yesterday is somebody else’s in the store today, and can’t be ordered', async ({
+  page,
+  demo,
+}) => {
+  await page.clock.install();
+  await scan(page, demo);
+  await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  // The phone lies there with its screen lit.
+  await page.clock.fastForward('14:00:00');
+  await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
+});
+
 test('a cart that was paid in a wallet isn’t ordered a second time by "back"', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;

@@ -96,14 +96,15 @@ const IN_TAB = {
   ownDrafts: ['returning'],
   unansweredConsent: ['returning'],
   untoldOrder: ['returning'],
-  zentaroScannedCart: ['shopper'],
+  // The next day somebody else has it in the store.
+  zentaroScannedCart: ['shopper', 3 * 60],
 
   awaitedCoupon: ['guest', 10],
   checkoutBegun: ['guest'],
   // Each ends after ten minutes.
   drafts: ['guest', 10],
   invitedUser: ['guest'],
-  sentCode: ['guest'],
+  sentCode: ['guest', 60],
   unreachedAddress: ['guest'],
 } satisfies Record<string, Rule>;
 

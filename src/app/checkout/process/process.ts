@@ -110,7 +110,7 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('cart.update.complete', () => this.count(), destroyRef);
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
     replaceBars(() => this.hasBack);
-    whenBack(() => this.renewTimes());
+    whenBack(() => (this.isCartGone ? this.exit() : this.renewTimes()));
     destroyRef.onDestroy(() => {
       followed();
       quietly(this.timeCheck.end());
@@ -198,6 +198,11 @@ export class CheckoutProcessCtrl implements OnInit {
   protected get isTotalPending(): boolean {
     const { changes, isStuck } = this.sync;
     return !isStuck && !changes.isEmpty;
+  }
+
+  /** The store's cart was scanned so long ago that it isn't the shopper's any more. */
+  private get isCartGone(): boolean {
+    return this.draft.isPickAndGo && !this.orders.barcode;
   }
 
   protected get isNativeMapOpening(): boolean {
