@@ -1,8 +1,7 @@
 import { type Device, nothing } from './device.ts';
 
-/** In the first branch, where households are at home, where few products can be picked up, and another branch. */
+/** Where households are at home, and another branch. */
 export const HOME = 101;
-export const LOCKERS = 106;
 export const OTHER_BRANCH = 2;
 
 const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
@@ -13,15 +12,16 @@ export const detours = {
   async pickup(device: Device): Promise<void> {
     await askForArea(device);
     await device.press(device.dialog.getByText('Or choose branch for pickup'));
-    const lockers = device.dialog.getByRole('listitem').filter({ hasText: 'lockers' });
+    const lockers = device.dialog.getByRole('listitem').filter({ hasText: device.shop.lockers.name });
     await device.press(lockers.getByRole('button').first());
     await isTaken(device);
   },
 
   async delivery(device: Device): Promise<void> {
     await askForArea(device);
-    await device.page.locator('#area').pressSequentially('Tel Aviv', { delay: 40 }).catch(nothing);
-    await device.press(device.page.getByRole('option', { name: 'Tel Aviv', exact: true }).first());
+    const { page, shop } = device;
+    await page.locator('#area').pressSequentially(shop.home, { delay: 40 }).catch(nothing);
+    await device.press(page.getByRole('option', { name: new RegExp(`^${shop.home}(,|$)`) }).first());
     await device.press(button(device, 'Continue Shopping'));
     await isTaken(device);
   },
@@ -63,12 +63,16 @@ async function askForArea(device: Device): Promise<void> {
   await device.press(button(device, 'Change Area'));
 }
 
+const keeps = ({ page }: Device, key: string, value: number) =>
+  page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
+
+/** The device has chosen the other branch, and doesn't only look at it. */
+export const hasMoved = (device: Device): Promise<boolean> => keeps(device, 'zentaroBranchId', OTHER_BRANCH);
+
 /** Back to where the household orders for. */
 export async function comeHome(device: Device): Promise<void> {
   const { page } = device;
-  const isAt = (key: string, value: number) =>
-    page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
   if (new URL(page.url()).searchParams.has('branchId')) await page.goto('/').catch(nothing);
-  if (await isAt('zentaroModeToggle', 2)) await detours.scheduled(device);
-  if (!(await isAt('zentaroBranchAreaId', HOME))) await detours.delivery(device);
+  if (await keeps(device, 'zentaroModeToggle', 2)) await detours.scheduled(device);
+  if (!(await keeps(device, 'zentaroBranchAreaId', HOME))) await detours.delivery(device);
 }

@@ -1,4 +1,5 @@
 import type { BrowserContext, Locator, Page, Request } from '@playwright/test';
+import type { SampleShop } from './shop.ts';
 
 export const sleep = (ms: number): Promise<unknown> => new Promise(done => setTimeout(done, ms));
 export const nothing = (): undefined => undefined;
@@ -32,6 +33,7 @@ export class Device {
   constructor(
     readonly name: string,
     readonly context: BrowserContext,
+    readonly shop: SampleShop,
   ) {}
 
   /** The app is opened in a new window. */

@@ -1,6 +1,6 @@
 import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
-import { comeHome, detours } from './detours.ts';
+import { comeHome, detours, hasMoved } from './detours.ts';
 import { type Household, NEW, type Press } from './household.ts';
 import { makePlan } from './plans.ts';
 import { HOUR } from './wants.ts';
@@ -159,8 +159,9 @@ export class Hand {
     const isCleared =
       (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
     if (isCleared) household.giveUp(device);
-    // What express delivery doesn't bring.
-    if (/^(remove|confirm and switch)/i.test(name)) {
+    // What express delivery doesn't bring, or a branch doesn't sell that was chosen.
+    const isGone = /no longer on sale/.test(text) && (await hasMoved(device));
+    if (isGone || /^(remove|confirm and switch)/i.test(name)) {
       household.giveUp(
         device,
         household.wants.names.filter(each => text.includes(each)),

@@ -8,6 +8,9 @@ export interface SampleShop {
   keepsCards: boolean;
   /** The phone has the app, which can scan. */
   isInApp: boolean;
+  /** What the household types to be found at home, and where few products can be picked up. */
+  home: string;
+  lockers: { id: number; name: string };
   options: DemoOptions;
 }
 
@@ -30,6 +33,8 @@ export function chooseShop(random: () => number): SampleShop {
     name: name.filter(Boolean).join(', '),
     keepsCards,
     isInApp: !isHeron,
+    home: isHeron ? '48104' : 'Tel Aviv',
+    lockers: isHeron ? { id: 105, name: 'Liberty St' } : { id: 106, name: 'lockers' },
     options: {
       ...base,
       settings: {

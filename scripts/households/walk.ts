@@ -3,7 +3,7 @@ import { type Browser, type BrowserContext, type Request, type Response, type Ro
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
-import { LOCKERS, OTHER_BRANCH } from './detours.ts';
+import { OTHER_BRANCH } from './detours.ts';
 import { Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
 import { UID, english } from './held.ts';
@@ -64,7 +64,7 @@ export class Walk {
     }
     for (const area of retailer.branches.flatMap(({ areas }) => areas)) {
       area.deliveryMinimumCost = 0;
-      if (area.id === LOCKERS) area.deliveryItemsLimit = 3;
+      if (area.id === shop.lockers.id) area.deliveryItemsLimit = 3;
     }
     const tell = (step: string, device: Device) => this.tell(step, device);
     const fault = (text: string) => this.fault(text);
@@ -303,7 +303,7 @@ export class Walk {
   }
 
   private async add(name: string, context: BrowserContext): Promise<void> {
-    const device = new Device(name, context);
+    const device = new Device(name, context, this.shop);
     this.household.devices.push(device);
     await this.open(device);
   }
