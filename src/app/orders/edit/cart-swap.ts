@@ -172,7 +172,10 @@ export class CartSwap {
         throw failure;
       });
       await this.request('reopen', orderId);
-      this.take(await this.orders.getOrderDetails(orderId));
+      const order = await this.orders.getOrderDetails(orderId);
+      // The order's products follow only now.
+      changeNote({ early: { ...editNote().early, ...quantitiesIn(cart) } });
+      this.take(order);
     } catch (failure) {
       const mayBeOn =
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));

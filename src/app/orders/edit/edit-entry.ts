@@ -223,12 +223,16 @@ export class EditEntry {
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
     await carts.inTurn(async () => {
       if (!this.edit.holds(order)) return;
+      const { early: own = {} } = editNote();
+      const early = beyond(quantitiesIn(cart), quantitiesOf(order));
+      for (const key in own) early[key] = Math.max(early[key] ?? 0, own[key]);
       // What is put in from now on is for the order.
-      const early = { ...editNote().early, ...beyond(quantitiesIn(cart), quantitiesOf(order)) };
       changeNote({ isOnItsWay: false, early });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
-        const quantity = cleanQuantity((line.quantity ?? 0) - (cart.lines[keyByLine(line)]?.quantity ?? 0));
+        const key = keyByLine(line);
+        const there = Math.max((cart.lines[key]?.quantity ?? 0) - (own[key] ?? 0), 0);
+        const quantity = cleanQuantity((line.quantity ?? 0) - there);
         return quantity > 0 ? { ...line, quantity } : [];
       });
       if (cart.checkHeavyLimitBeforeAddLines(missing)) return;

@@ -104,6 +104,20 @@ it('what another tab has put in before it knew of the edit stays when that is gi
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
+it('one more of an order’s product, put in while its edit begins, is the shopper’s when that is given up', async () => {
+  const device = await start();
+  const { backEnd, cart, edit } = device;
+  const { answer } = backEnd;
+  backEnd.answer = async request => {
+    if (request.url.includes('/reopen/')) await cart.addLine({ product: product(MILK), quantity: 1 });
+    return answer.call(backEnd, request);
+  };
+  await edit.open(4);
+  expect((await device.settled()).amounts).toEqual({ [MILK]: 3, [BREAD]: 1 });
+  await edit.end('givenUp');
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
+});
+
 it('a tab notes what it has put in before another one began to edit an order', async () => {
   const { cart, edit } = await start({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
