@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
+import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { Events } from '../../frame/events';
@@ -59,49 +60,46 @@ export class CartExchange {
   /** Where the shopper came from; the server is told once. */
   trafficParams = trafficParams(document.referrer, location);
 
-  /** Sends the changes, or only asks for the cart; answers at once where there is neither a cart nor a need for one. */
+  /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
-    const { changes } = sent;
-    const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source, forceCreation } = options;
-    const { cartId, timeTravel, trafficParams } = this;
-    const isAsItIs = this.editOrderId || options.skipActiveProductsValidation;
-    const asked = {
-      ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
-      paymentMethodId,
-    } satisfies Partial<ServerCartRequest>;
-    const pricing = {
-      timeTravel,
-      deliveryProduct: locals.withDeliveryProduct || this.editOrderId ? true : undefined,
-    } satisfies Partial<ServerCartRequest>;
+    if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
+    return locals.userId ? this.find(sent, locals) : {};
+  }
 
-    const apiOptions = { ...locals.apiOptions, id: 'qvServicesServerCart' };
-    const loyalty = this.isLoyaltyDisabled ? undefined : locals.loyaltyClubIds;
-    const reasons = [forceCreation, changes.size, this.changes.hasSuspects, isAsItIs, ...Object.values(asked)];
-    // A price setting alone is no reason to begin a cart before it is known whether the shopper has one.
-    const isPriced = Object.values(pricing).some(Boolean);
-    const isToRead = !!locals.userId && sent.isToRead;
-    if (!cartId && !reasons.some(Boolean) && (!isPriced || isToRead)) {
-      if (!locals.userId) return {};
-      await this.chosen.waitForBranchId();
-      const { isVisiting, ownBranchId } = this.chosen;
-      // This request can't ask for the cart as it is.
-      const url = isVisiting && ownBranchId ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
-      const answer = await this.api.request<ServerCartAnswer>({ url, params: { loyalty, trafficParams } }, apiOptions);
-      sent.hasMore ||= isPriced || (url !== CARTS && !!answer?.cart);
-      return answer;
-    }
+  private needsCart({ changes, isToRead }: Sent, options: SendOptions, locals: CartLocals): boolean {
+    const { forceCreation, cartToDelete, paymentMethodId } = options;
+    const reasons = [changes.size, this.changes.hasSuspects, forceCreation, cartToDelete, paymentMethodId];
+    // A price setting alone is none before it is known whether the shopper has a cart.
+    const mayHaveCart = !!locals.userId && isToRead;
+    return reasons.some(Boolean) || this.isAsItIs(options) || (this.isPriced(locals) && !mayHaveCart);
+  }
+
+  /** Asks whether the shopper has a cart. */
+  private async find(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
+    await this.chosen.waitForBranchId();
+    const { isVisiting, ownBranchId } = this.chosen;
+    // A branch that is only looked at would take out what it doesn't sell, and this request can't ask it not to.
+    const isElsewhere = isVisiting && !!ownBranchId;
+    const url = isElsewhere ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
+    const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
+    sent.hasMore ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
+    return answer;
+  }
+
+  private async tell({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+    const { cartId, editOrderId, timeTravel, trafficParams } = this;
+    const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    // While the shopper only looks at a branch, or has yet to say where they are, nothing leaves the cart that it doesn't
-    // sell. Who orders there is told.
-    const isLooking = this.chosen.isVisiting || this.chosen.branchAreaId === 0;
-    const isUnchecked = isAsItIs || (isLooking && !isPaying(this.destination)) ? true : undefined;
+    const isUnchecked = this.isAsItIs(options) || this.isOnlyLooking || undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
-      ...asked,
+      ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
+      paymentMethodId,
       skipActiveProductsValidation: isUnchecked,
       excludeCouponValidation: isUnchecked,
-      ...pricing,
+      timeTravel,
+      deliveryProduct: locals.withDeliveryProduct || editOrderId ? true : undefined,
       originatedId,
       trafficParams,
       source,
@@ -109,15 +107,32 @@ export class CartExchange {
       deliveryType: area?.deliveryTypeId,
       couponRedemptions: this.shopperCoupons.couponRedemptions,
     };
-    return this.api.request(
-      {
-        method: cartId ? 'PATCH' : 'POST',
-        url: cartId ? `${CARTS}/${cartId}` : CARTS,
-        params: { loyalty },
-        data,
-      },
-      apiOptions,
-    );
+    const http = cartId ? { method: 'PATCH', url: `${CARTS}/${cartId}` } : { method: 'POST', url: CARTS };
+    return this.ask({ ...http, data }, locals);
+  }
+
+  private ask(http: HttpOptions, { apiOptions, loyaltyClubIds }: CartLocals): Promise<ServerCartAnswer> {
+    const loyalty = this.isLoyaltyDisabled ? undefined : loyaltyClubIds;
+    const params = { loyalty, ...http.params };
+    return this.api.request({ ...http, params }, { ...apiOptions, id: 'qvServicesServerCart' });
+  }
+
+  /** The server is to price the cart otherwise than for today and without its delivery. */
+  private isPriced({ withDeliveryProduct }: CartLocals): boolean {
+    return !!this.timeTravel || !!withDeliveryProduct;
+  }
+
+  /** Nothing leaves the cart, whatever the shop sells by now. */
+  private isAsItIs({ skipActiveProductsValidation }: SendOptions): boolean {
+    return !!this.editOrderId || !!skipActiveProductsValidation;
+  }
+
+  /**
+   * The shopper looks at another branch, or has yet to say where they are: nothing leaves the cart that isn't sold there.
+   * Who orders there is told.
+   */
+  private get isOnlyLooking(): boolean {
+    return (this.chosen.isVisiting || this.chosen.branchAreaId === 0) && !isPaying(this.destination);
   }
 
   /** What the server says holds for every line that hasn't changed since. */
