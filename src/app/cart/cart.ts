@@ -194,7 +194,7 @@ export class Cart {
     const locals = this.held.atHand ?? (await this.held.locals());
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
-      const before = this.server.changes.noteEntering(line);
+      const before = this.server.changes.toldOf(line);
       return this.held.put(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });

@@ -28,7 +28,7 @@ import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
 import { isFee } from './line';
 import { sayAmount } from './say-amount';
-import { dropUnsent } from './sync/stored-cart';
+import { dropUnsent } from './sync/unsent';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;

@@ -207,14 +207,16 @@ export interface ServerCartLine {
 }
 
 export type DeletionLine =
-  | { delete: true; text: string; isPseudo: true }
+  | { delete: true; text: string; isPseudo: true; type?: undefined }
   | { delete: true; retailerProductId: number | string; isCase: boolean; type: CartLineType };
 
+export type RequestLine = ServerCartLine | DeletionLine;
+
 /** By line key. */
-export type RequestLines = Record<string, ServerCartLine | DeletionLine>;
+export type RequestLines = Record<string, RequestLine>;
 
 export interface ServerCartRequest {
-  lines: RequestLines[string][];
+  lines: RequestLine[];
   deleteCart?: number;
   merge?: boolean;
   paymentMethodId?: number;
@@ -308,7 +310,7 @@ export interface LineError {
   param: string;
   msg: string;
   line?: CartLine;
-  requestLine?: ServerCartLine | DeletionLine;
+  requestLine?: RequestLine;
 }
 
 /** How a send to the server is asked for. */

@@ -14,8 +14,10 @@ import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
 import type { Sent } from './changes';
+import { leftUnordered, orderedOf } from './joining';
 import { type RefusedLine, ofLines, refusedLines } from './refusal';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
+import { keepUnsent, restoreUnsent } from './unsent';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -71,7 +73,7 @@ export class CartSync {
    */
   private takeUp(): void {
     this.server.cartId = storedCartId();
-    this.changes.restore(this.server.cartId);
+    restoreUnsent(this.changes, this.server.cartId);
     void this.send();
   }
 
@@ -105,7 +107,7 @@ export class CartSync {
 
   /** The shop is looked at again, or back online: other devices may have changed the cart meanwhile. */
   private async comeBack(): Promise<void> {
-    this.changes.doubt();
+    this.changes.known.doubt();
     if (this.failures?.again) {
       // What is under way left before that, and may still fail.
       this.failures.count = 0;
@@ -191,7 +193,7 @@ export class CartSync {
   }
 
   private keep(): void {
-    this.changes.keep(this.server.cartId);
+    keepUnsent(this.changes, this.server.cartId);
   }
 
   /** Another tab has begun a cart: this one joins it, as the next start would know only one of two. */
@@ -203,7 +205,7 @@ export class CartSync {
 
   private join(cartId: number): void {
     this.server.cartId = cartId;
-    this.changes.join();
+    this.changes.known.begin();
   }
 
   /** Prices without the shopper's loyalty clubs, or with them again; answers what holds. */
@@ -244,7 +246,7 @@ export class CartSync {
         if (!answered || typeof answered !== 'object') throw { statusCode: 0 };
         return answered;
       };
-      answer = await (isBegun && !this.changes.areShared ? ask() : this.inTurn(sent, isBegun, ask));
+      answer = await (isBegun && !this.changes.additions.areShared ? ask() : this.inTurn(sent, isBegun, ask));
       if (!sent.isForgotten) answer = await this.withoutEdit(answer, wasForOrder, ask);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
@@ -376,7 +378,7 @@ export class CartSync {
     this.failures = undefined;
     const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key] }));
     for (const { line, msg } of errors) {
-      if (line && !this.changes.isWaiting(line.id)) line.refused = { quantity: line.quantity, reason: msg };
+      if (line && !this.changes.waiting.has(line.id)) line.refused = { quantity: line.quantity, reason: msg };
     }
     this.events.emit('cart.lines.error', { errors });
   }
@@ -399,8 +401,8 @@ export class CartSync {
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
-      const quantities = this.changes.orderedOf(order.quantities);
-      const left = this.changes.leftUnordered(quantities);
+      const quantities = orderedOf(this.changes, order.quantities);
+      const left = leftUnordered(this.changes, quantities);
       this.held.drop(this.changes.unchanged);
       this.events.emit('cart.ordered', { ...order, cartId: cartId!, quantities });
       return this.changes.add(left);
@@ -408,7 +410,7 @@ export class CartSync {
     if (storedCartId() === this.server.cartId) forgetCartId();
     this.lostCartId = this.server.cartId;
     this.server.cartId = undefined;
-    if (!this.server.editOrderId && this.held.latest?.userId) this.changes.join();
+    if (!this.server.editOrderId && this.held.latest?.userId) this.changes.known.begin();
     void this.send(options);
   }
 }

@@ -1,15 +1,22 @@
 import { cleanQuantity, isProduct } from '../line';
-import type { RequestLines } from '../types';
-import { amountIn } from './server-line';
+import type { RequestLine, ServerLine } from '../types';
+import { amountIn, serverKey } from './server-line';
 import { type Late, Unanswered } from './unanswered';
 
 /** What two devices change within that time goes together: the last one wins. */
 const AT_ONCE = 10_000;
 
+export type Unwanted = 'all' | string[];
+
 /** How much the server's cart has of each line, as far as this device knows. */
 export class Known {
   /** The cart has been read: what isn't among the amounts isn't in it. */
   isRead = false;
+  /**
+   * Until then, those lines of it are to go: the shopper has emptied the cart, or keeps it apart from an order that another
+   * device edits there.
+   */
+  unwanted?: Unwanted;
   readonly unanswered: Unanswered;
   private amounts = new Map<string, number>();
   private readAt = 0;
@@ -23,7 +30,18 @@ export class Known {
     return this.isRead && !this.isDoubted && Date.now() - this.readAt <= AT_ONCE;
   }
 
-  /** Other devices may have changed the cart meanwhile. */
+  /** The cart is another, or may be. */
+  begin(unwanted?: Unwanted): void {
+    this.isRead = false;
+    this.unwanted = unwanted;
+  }
+
+  isUnwanted(from: ServerLine): boolean {
+    const { unwanted } = this;
+    return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
+  }
+
+  /** Other devices may have changed the cart meanwhile: it is read before anything is sent. */
   doubt(): void {
     this.isDoubted = true;
   }
@@ -41,7 +59,7 @@ export class Known {
   }
 
   /** How much more of the line the shopper wants than there was. */
-  moreIn(key: string, line?: RequestLines[string]): number {
+  moreIn(key: string, line?: RequestLine): number {
     return cleanQuantity(amountIn(line) - this.amountOf(key));
   }
 
@@ -54,10 +72,10 @@ export class Known {
    * How much of a line the shopper wants now that there is so much: what was put in comes on top of what another device has
    * made of it, and no more leaves it than was taken out here. Of what both have reduced stays the greater amount.
    */
-  join(key: string, line: RequestLines[string], now: number): number {
+  join(key: string, line: RequestLine, now: number): number {
     const own = amountIn(line);
     const isOurs = now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
-    if (isOurs || !isProduct({ type: undefined, ...line })) return own;
+    if (isOurs || !isProduct(line)) return own;
     return Math.max(cleanQuantity(now + this.moreIn(key, line)), Math.min(own, now));
   }
 
@@ -69,6 +87,7 @@ export class Known {
   /** An answer has come; `isAsked`: to a request that only read. */
   noteRead(isAsked: boolean): void {
     this.isRead = true;
+    this.unwanted = undefined;
     this.readAt = Date.now();
     this.isDoubted &&= !isAsked;
     this.unanswered.noteRead();

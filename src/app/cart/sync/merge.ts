@@ -1,9 +1,10 @@
 import type { CartLines } from '../cart-lines';
 import type { Changes } from './changes';
 import { CART_LINE_TYPES } from '../enums';
+import { join } from './joining';
 import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
-import { amountOf, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
 import { doNotRemoveTemporarilyMissingItems, isNeedToShowOutOfStockLabel } from '../stock';
 import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
 
@@ -40,24 +41,20 @@ interface Merging {
  */
 export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
   const { held, changes, locals } = merging;
-  const amounts = server.map(from => {
-    const key = serverKey(from);
-    return [key, amountOf(from, held.byKey[key], changes.isWaiting(key))] as const;
-  });
-  for (const line of changes.compare(new Map(amounts))) {
+  for (const line of join(changes, server)) {
     // With a product that stays after all, the wishes for it do.
     if (line.removed) delete line.wishesThere;
     reckon(line, merging);
   }
-  changes.restoreUndone(server);
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
   for (const from of server) {
     followMassCoupon(from, merging);
     const key = serverKey(from);
-    if (changes.isDeleted(key)) continue;
-    const own = changes.take(key);
     let line = held.byKey[key];
+    // Of a line that isn't here yet.
+    const own = line ? undefined : changes.waiting.get(key)?.line;
+    if (own && 'delete' in own) continue;
     const isServerRight = unchanged.delete(line) || !line || !!own;
     if (!line) {
       line = held.put(toNewLine(from, locals.languageId), locals);
@@ -83,7 +80,7 @@ function followMassCoupon(from: ServerLine, { held, changes }: Merging): void {
 function accept(line: CartLine, from: ServerLine, isServerRight: boolean, merging: Merging): void {
   const { held, changes, locals, isCouponPriceZero } = merging;
   const { product } = line;
-  const isChanged = !isServerRight && changes.isWaiting(serverKey(from));
+  const isChanged = !isServerRight && changes.waiting.has(serverKey(from));
   const wishesThere = { comments: from.comments, productPropertyValueId: from.productPropertyValue?.id };
   if (isChanged && !changes.isSent(serverKey(from))) followWishes(line, wishesThere);
   line.wishesThere = wishesThere;

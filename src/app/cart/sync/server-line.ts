@@ -1,8 +1,8 @@
 import { CART_LINE_TYPES } from '../enums';
-import { lineKey } from '../line';
+import { cleanQuantity, isProduct, lineKey } from '../line';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
-import type { CartLine, DeletionLine, NewLine, RequestLines, ServerCartLine, ServerLine } from '../types';
+import type { CartLine, DeletionLine, NewLine, RequestLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
 /** A changed line as the server wants it. */
 export function serverLine(line: CartLine): ServerCartLine {
@@ -34,13 +34,22 @@ export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase
     : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
 
 /** How much of the line a request wants. */
-export const amountIn = (line?: RequestLines[string]): number => (line && 'quantity' in line ? line.quantity : 0);
+export const amountIn = (line?: RequestLine): number => (line && 'quantity' in line ? line.quantity : 0);
 
 /** The same line in another quantity. */
-export function withAmount(line: RequestLines[string], quantity: number): RequestLines[string] {
+export function withAmount(line: RequestLine, quantity: number): RequestLine {
   if (!quantity) return deletionOf(line);
   const { delete: _, ...rest } = { delete: true, ...line };
   return { ...rest, quantity };
+}
+
+/** Of products that were put in what is beyond those quantities. */
+export function additionsBeyond(quantities: Record<string, number>, lines: [string, RequestLine][]): RequestLines {
+  const beyond = lines.flatMap(([key, line]) => {
+    const quantity = isProduct(line) ? cleanQuantity(amountIn(line) - (quantities[key] ?? 0)) : 0;
+    return quantity > 0 ? [[key, withAmount(line, quantity)]] : [];
+  });
+  return Object.fromEntries(beyond);
 }
 
 /** The text, or nothing when it isn't Base64 of one. */

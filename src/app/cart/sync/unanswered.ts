@@ -1,4 +1,4 @@
-import type { RequestLines } from '../types';
+import type { RequestLine, RequestLines } from '../types';
 import { amountIn } from './server-line';
 
 /** So long may a request that got no answer still be on its way. */
@@ -68,7 +68,7 @@ export class Unanswered {
   }
 
   /** Whether such a request wants the line otherwise than it was agreed on since. */
-  mayUndo(key: string, agreed: RequestLines[string]): boolean {
+  mayUndo(key: string, agreed: RequestLine): boolean {
     return this.coming.some(({ lines: { [key]: line } }) => line && !isSame(stateOf(line), stateOf(agreed)));
   }
 
@@ -81,7 +81,7 @@ export class Unanswered {
   }
 }
 
-const stateOf = (line: RequestLines[string]): State | undefined => ('delete' in line ? undefined : line);
+const stateOf = (line: RequestLine): State | undefined => ('delete' in line ? undefined : line);
 
 const isSame = (a?: State, b?: State): boolean =>
   (a?.quantity || 0) === (b?.quantity || 0) && (!a?.quantity || (a.comments || '') === (b?.comments || ''));

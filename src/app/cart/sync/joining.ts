@@ -1,0 +1,99 @@
+import { cleanQuantity } from '../line';
+import type { OrderedCart } from '../ordered-cart';
+import type { CartLine, RequestLines, ServerLine } from '../types';
+import type { Changes } from './changes';
+import { additionsBeyond, amountIn, amountOf, deletionOf, serverKey, withAmount } from './server-line';
+import { isOld } from './waiting';
+
+/**
+ * Puts together what waits here and what the server has by now. Where another device has changed a line, what the shopper
+ * has put in comes on top of that, and no more leaves it than they have taken out. Answers the lines whose quantity is
+ * another with that.
+ */
+export function join(changes: Changes, server: ServerLine[]): CartLine[] {
+  const { known, lines, waiting } = changes;
+  const there = new Map(server.map(from => [serverKey(from), from]));
+  const amounts = new Map([...there].map(([key, from]) => [key, amountOf(from, lines[key], waiting.has(key))]));
+  const open = known.unwanted ? [] : [...waiting.keys()].filter(key => !changes.isSent(key));
+  const joined = open.filter(key => joinLine(changes, key, amounts.get(key) ?? 0));
+  known.take(amounts);
+  for (const key of findWrong(changes, there)) {
+    waiting.put(key, { line: lines[key] ? undefined : deletionOf(there.get(key)!) });
+    changes.underway!.hasMore = true;
+  }
+  return joined.flatMap(key => lines[key] ?? []);
+}
+
+/** Answers whether the quantity is another with that. */
+function joinLine(changes: Changes, key: string, now: number): boolean {
+  const { known, waiting } = changes;
+  if (isDoneElsewhere(changes, key) || isOver(changes, key)) return !waiting.delete(key);
+  const { [key]: line } = changes.lines;
+  const change = waiting.get(key)!;
+  const own = waiting.wanted(key)!;
+  const before = amountIn(own);
+  const quantity = change.isTyped && before ? before : known.join(key, own, now);
+  if (quantity === before) return false;
+  // All is there already. Of a line that is here, a comment may wait.
+  if (quantity === now && (!line || !now)) return !waiting.delete(key);
+  if (line) line.quantity = quantity;
+  else change.line = withAmount(own, quantity);
+  return true;
+}
+
+/** What another tab has changed meanwhile isn't changed again. Answers whether that is all. */
+function isDoneElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
+  const done = additions.doneElsewhere(key);
+  if (!done) return false;
+  known.set(key, known.amountOf(key) + done);
+  // It may still be on its way.
+  underway!.hasMore = true;
+  if (known.moreIn(key, waiting.wanted(key))) return false;
+  // That tab brings it there, not a late request.
+  known.unanswered.forget(key);
+  return true;
+}
+
+/** It has waited for too long: only a product that the cart didn't have is still put in. */
+const isOver = ({ known, waiting }: Changes, key: string): boolean =>
+  isOld(waiting.get(key)!.at) && known.amountOf(key) > 0;
+
+/**
+ * The lines that the server has otherwise than the shopper wants them, though nothing waits: an old request has arrived
+ * late and undone newer ones, or the cart was emptied before it was read.
+ */
+function findWrong(changes: Changes, there: Map<string, ServerLine>): string[] {
+  const { known, lines } = changes;
+  const unchanged = (keys: Iterable<string>) => [...keys].filter(key => !changes.has(key));
+  if (!known.isRead) return unchanged(there.keys()).filter(key => !lines[key] && known.isUnwanted(there.get(key)!));
+  return unchanged(Object.keys(known.unanswered.lines)).filter(key => {
+    const server = { quantity: known.amountOf(key), comments: there.get(key)?.comments };
+    return known.unanswered.hasUndone(key, lines[key], server);
+  });
+}
+
+/**
+ * The cart has been ordered, perhaps on another device: how much of each line that is wanted here went with it. The rest
+ * was put in here on top of what the cart was last known to hold, whatever others had made of that.
+ */
+export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
+  const { isForOrder, known, lines, waiting } = changes;
+  if (isForOrder) return ordered;
+  const keys = new Set([...Object.keys(lines), ...waiting.keys()]);
+  const quantities = [...keys].map(key => {
+    const own = waiting.wanted(key)!;
+    const there = ordered[key] ?? 0;
+    return [key, cleanQuantity(amountIn(own) + there - known.join(key, own, there))];
+  });
+  return Object.fromEntries(quantities);
+}
+
+/** What an earlier page left to be sent, beyond what went with the order. */
+export function leftUnordered(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
+  const { isForOrder, lines, waiting } = changes;
+  const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key));
+  return additionsBeyond(
+    ordered,
+    left.map(([key, { line }]) => [key, line]),
+  );
+}

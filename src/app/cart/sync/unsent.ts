@@ -1,0 +1,146 @@
+import { tryParseJson } from '../../frame/json';
+import { onDevice } from '../../frame/kept';
+import { cleanQuantity, isProduct } from '../line';
+import type { RequestLines } from '../types';
+import { Additions } from './additions';
+import type { Changes } from './changes';
+import { Known, type Unwanted } from './known';
+import { additionsBeyond, amountIn, deletionOf, serverLine, withAmount } from './server-line';
+import { type Late, late } from './unanswered';
+import { isOld, linesOf } from './waiting';
+
+const KEY = 'unsentCartLines';
+
+/** What is to be sent to a server's cart, or to a new one, as the device keeps it. */
+interface Unsent {
+  cartId?: number;
+  keptAt?: number;
+  lines: RequestLines;
+  /** How much that cart had of each, as far as this device knew. */
+  there: Record<string, number>;
+  /** When each was changed. */
+  at: Record<string, number>;
+  /** Keys of those whose quantity was typed. */
+  typed: string[];
+  /** By how much, by line key and name. */
+  additions: Additions['byKey'];
+  /** What requests carried that had no answer. */
+  sent: Late[];
+  /** How the lines of such requests stand since. */
+  agreed: RequestLines;
+  /** Keys of those that no request has carried yet: what was put in isn't in a cart that was ordered meanwhile. */
+  fresh: string[];
+  /** What leaves the server's cart besides: everything else, or the lines with these keys. */
+  unwanted?: Unwanted;
+  /** All this is meant for the order that the cart edits. */
+  isForOrder?: boolean;
+}
+
+/** What this page has kept or taken over. Another tab may have lines of its own to keep. */
+let own: string | null = null;
+
+/** The next shopper on this device gets nothing of what other tabs have stored. */
+export const dropUnsent = (): void => onDevice.removeItem(KEY);
+
+/** Stores what the server hasn't confirmed, for the next start of the app. */
+export function keepUnsent(changes: Changes, cartId?: number): void {
+  const { additions, isForOrder, known, waiting } = changes;
+  const stored = onDevice.getItem(KEY);
+  const others = stored === own ? null : stored;
+  const hasNone = changes.isEmpty && !known.unwanted;
+  if (others && hasNone) return void (own = null);
+  adopt(changes, unsentIn(others, cartId));
+  const underway = [...(changes.underway?.changes ?? [])];
+  const unsent = [...underway, ...waiting.all];
+  const lines = linesOf(unsent);
+  const agreed = agreedOn(changes);
+  for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
+  const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
+  const fresh = [...waiting.keys()].filter(key => !changes.isSent(key) && !known.mayHaveGot(key));
+  const kept: Unsent = {
+    cartId,
+    keptAt: Date.now(),
+    lines,
+    agreed,
+    there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
+    at: Object.fromEntries(unsent.map(([key, { at }]) => [key, at])),
+    typed: unsent.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
+    fresh: isForOrder ? [] : fresh,
+    additions: additions.byKey,
+    sent: [...known.unanswered.all, late(linesOf(underway))],
+    unwanted: known.unwanted,
+    isForOrder,
+  };
+  own = hasNone && !Object.keys(agreed).length ? null : JSON.stringify(kept);
+  if (own) onDevice.setItem(KEY, own);
+  else onDevice.removeItem(KEY);
+}
+
+/** What another tab has stored would be written over: this one sees to it as well. */
+function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: Unsent): void {
+  const { known, waiting } = changes;
+  for (const [key, line] of Object.entries(lines)) {
+    const { [key]: here } = changes.lines;
+    const own = waiting.wanted(key);
+    const more = changes.additions.learn(key, additions[key]);
+    if (!more || (own && !isProduct(line))) continue;
+    if (!known.has(key) && key in there) known.set(key, there[key]);
+    const before = own ? amountIn(own) : known.amountOf(key);
+    const quantity = Math.max(cleanQuantity(before + more), 0);
+    if (here) here.quantity = quantity;
+    const isTyped = typed.includes(key) || waiting.get(key)?.isTyped;
+    waiting.put(key, { line: withAmount(line, quantity), at: at[key], isTyped });
+    known.doubt();
+  }
+  // Of other lines this tab doesn't know what was agreed on since: a late request can't be told from a new one.
+  known.unanswered.learn(sent, key => changes.has(key));
+}
+
+/** How the lines stand that a late request may undo. */
+function agreedOn({ known, lines }: Changes): RequestLines {
+  const late = known.isRead ? Object.entries(known.unanswered.lines) : [];
+  return Object.fromEntries(late.map(([key, line]) => [key, lines[key] ? serverLine(lines[key]) : deletionOf(line)]));
+}
+
+/**
+ * Begins with what an earlier page left to be sent to that cart, and what the server had taken but a late request may
+ * have undone since.
+ */
+export function restoreUnsent(changes: Changes, cartId?: number): void {
+  own = onDevice.getItem(KEY);
+  const unsent = unsentIn(own, cartId);
+  const { lines, agreed, there, at, typed } = unsent;
+  changes.forget();
+  changes.isForOrder = !!unsent.isForOrder;
+  changes.additions = new Additions(unsent.additions);
+  const known = (changes.known = new Known(unsent.sent));
+  if (!isOld(unsent.keptAt)) known.unwanted = unsent.unwanted;
+  const inDoubt = Object.entries(agreed).filter(([key, line]) => known.unanswered.mayUndo(key, line));
+  for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
+    changes.waiting.put(key, { line, at: at[key], isTyped: typed.includes(key) });
+    if (key in there) known.set(key, there[key]);
+  }
+}
+
+/** What was stored, as far as it concerns that cart. */
+function unsentIn(text: string | null, cartId?: number): Unsent {
+  const stored = read(text);
+  const { additions, at, fresh, lines, there } = stored;
+  // It may have been a text.
+  const storedId = Number(stored.cartId ?? 0);
+  if (storedId === (cartId ?? 0)) return stored;
+  // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
+  const isLeft = (key: string) => !storedId || (fresh.includes(key) && !(there[key] && isOld(at[key])));
+  const left = Object.entries(lines).filter(([key]) => isLeft(key));
+  return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, left) };
+}
+
+/** In today's form. */
+function read(text: string | null): Unsent {
+  const stored = tryParseJson<Partial<Unsent>>(text, {});
+  const { lines = {}, fresh = [] } = stored;
+  // An older version didn't say how much of it was put in.
+  const all = Object.keys(lines).filter(key => !fresh.includes(key));
+  const there = Object.fromEntries(all.map(key => [key, amountIn(lines[key])]));
+  return { additions: {}, agreed: {}, at: {}, fresh, lines, sent: [], there, typed: [], ...stored };
+}
