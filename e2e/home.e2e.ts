@@ -73,6 +73,19 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
   await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
+test('a phone that loads the page anew shows it where the shopper was', async ({ page }) => {
+  await page.goto('/');
+  const main = page.locator('#main');
+  await expect(async () => {
+    await main.evaluate(element => element.scrollBy(0, 700));
+    await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
+  }).toPass();
+  const top = await main.evaluate(element => element.scrollTop);
+  expect(top).toBeGreaterThan(1000);
+  await page.reload();
+  await expect.poll(() => main.evaluate(element => element.scrollTop)).toBeGreaterThan(top - 100);
+});
+
 test('a strip goes on to its end, each product once', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');

@@ -175,3 +175,19 @@ test('the keyboard moves nothing within a tile', async ({ page }) => {
   await milk.getByRole('button', { name: 'Case' }).focus();
   expect(await milk.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 });
+
+test('a reload leaves the shopper where they were far down a long list, however long that takes to come', async ({
+  page,
+  demo,
+}) => {
+  await page.goto('/search/a');
+  const main = page.locator('#main');
+  await expect(async () => {
+    await main.evaluate(main => main.scrollBy(0, 1500));
+    expect(await main.evaluate(main => main.scrollTop)).toBeGreaterThan(8000);
+  }).toPass();
+  const top = await main.evaluate(main => main.scrollTop);
+  demo.delay('/products', 1000);
+  await page.reload();
+  await expect(main).toHaveJSProperty('scrollTop', top, { timeout: 20_000 });
+});

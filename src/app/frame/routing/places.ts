@@ -94,8 +94,11 @@ export class Places {
   /** The shopper has loaded the page anew, or a phone has that it had done away with. */
   private comeBack(): void {
     const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-    const last = tryParseJson<{ href?: string; top?: number }>(inTab.getItem(LAST_KEY), {});
-    if (start?.type !== 'navigate' && last.top && last.href === this.href) this.scroll(last.top);
+    const { href, top } = tryParseJson<{ href?: string; top?: number }>(inTab.getItem(LAST_KEY), {});
+    if (start?.type === 'navigate' || !top || href !== this.href) return;
+    // The home screen may be there before the page around it is drawn.
+    const scroll = () => void (main() ? this.scroll(top) : requestAnimationFrame(scroll));
+    this.zone.runOutsideAngular(scroll);
   }
 
   private scroll(top: number): void {

@@ -55,7 +55,7 @@ export class EditOrderTimeslotCtrl {
   constructor() {
     this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
     // What was offered may have passed since, or been taken.
-    whenOld(() => this.setDeliveryTimes());
+    whenOld(async () => this.order && (await this.setDeliveryTimes()));
     void this.load();
     void this.checkOrder();
   }
