@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { logIn, login } from './login-form.ts';
-import { chooseArea, expect, follow, hold, test, toCart, type } from './shop.ts';
+import { chooseArea, expect, follow, hold, shopWithRice, test, toCart, type } from './shop.ts';
 
 const holder = (page: Page) => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
 
@@ -95,6 +95,36 @@ test('an order stands in no tab any more once its shopper has left in another', 
   await expect(other.getByRole('main')).toContainText(String(order.id));
   await leave(page);
   await expect(other).toHaveURL(`${demo.url}/`);
+});
+
+test('who is asked to log in here, and does so in another tab, goes on', async ({ context, page, demo, inApp }) => {
+  test.skip(inApp, 'The app has one window');
+  await toCart(page);
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await login(page).getByLabel('Email').fill('dana@');
+  const other = await context.newPage();
+  await other.goto(demo.url);
+  await enter(other, 'dana', 501);
+  await expect(login(page)).toHaveCount(0);
+  await expect(page).toHaveURL(/\/cart/);
+});
+
+test('a club that the shopper has joined in another tab counts in this one', async ({ context, page, demo, inApp }) => {
+  test.skip(inApp, 'The app has one window');
+  await shopWithRice(page, demo);
+  await page.goto('/cart');
+  await expect(page.getByRole('main')).toContainText('Club members earn');
+  const { loyaltyClubCardId, loyaltyClubs } = demo.state.shoppers.find(({ id }) => id === 504)!;
+  Object.assign(
+    demo.state.shoppers.find(({ id }) => id === 501)!,
+    { loyaltyClubCardId, loyaltyClubs },
+  );
+  const other = await context.newPage();
+  await other.goto(demo.url);
+  const card = () => page.evaluate(() => JSON.parse(localStorage['userLoginData']).loyaltyClubCardId);
+  await expect.poll(card).toBeTruthy();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(page.getByRole('main')).toContainText('You earn with the club');
 });
 
 test('a login that has expired leaves the next customer neither a filter of the shop nor an age', async ({

@@ -51,7 +51,7 @@ export const loginDialog = urlDialog<RetailerSettings>({
       if (key !== 'userLoginData' || oldValue) return;
       reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
     };
-    if (!canClose) addEventListener('storage', follow);
+    addEventListener('storage', follow);
     // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
     return result.finally(() => {
       removeEventListener('storage', follow);
