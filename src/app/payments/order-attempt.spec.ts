@@ -55,7 +55,7 @@ function start(): OrderAttempt {
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request: api } },
-      { provide: Cart, useValue: { lines: { 70: { quantity: 2 } }, init: async () => undefined } },
+      { provide: Cart, useValue: { lines: { 70: { quantity: 2 } }, editOrderId: 4, init: async () => undefined } },
       { provide: ChosenArea, useValue: { branch: { id: 1 } } },
       { provide: Config, useValue: { retailerId } },
       { provide: MDesign, useValue: { alert, confirm: async () => false } },
@@ -142,6 +142,18 @@ it.each([
   expect([shown, asked]).toEqual([found, requests]);
 });
 
+it.each([
+  ['isn’t paid again when another device has done so', 118, 'placed', 0],
+  ['is paid while it waits for that', 117, 'placed', 1],
+  ['is paid though nobody can say how it stands', 0, 'placed', 1],
+])('what the shopper approved of an order %s', async (_, status, is, times) => {
+  statusId = status;
+  const send = vi.fn(async () => ({ id: 4 }));
+  const purchase = { order: { orderId: 4, payments: [] }, total: { shown: 100, now: () => 100 }, send };
+  expect(await start().run(purchase)).toMatchObject({ is, id: 4 });
+  expect(send).toHaveBeenCalledTimes(times);
+});
+
 it.each<[string, Answer[], string, string[]]>([
   ['has come through', [4], 'placed', []],
   ['hasn’t', ['none'], 'refused', [free]],
@@ -154,6 +166,14 @@ it.each<[string, Answer[], string, string[]]>([
   expect(await start().run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
+});
+
+it('a change isn’t sent once another device has ended the edit, though the cart costs the same', async () => {
+  const [attempt, send] = [start(), vi.fn()];
+  Object.assign(TestBed.inject(Cart), { editOrderId: null });
+  const order = { orderId: 4, cartId: 9, payments: [] };
+  expect(await attempt.run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is: 'given up' });
+  expect([send.mock.calls, told]).toEqual([[], []]);
 });
 
 it.each<[Answer, number]>([

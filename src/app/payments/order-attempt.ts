@@ -112,7 +112,7 @@ export class OrderAttempt {
     const { order, approve = [], prepare } = purchase;
     let attempt = this.describe(purchase);
     try {
-      const before = order.orderId ? undefined : this.search.ask(attempt, attempt.branchId);
+      const before = this.search.askFirst(attempt, attempt.branchId);
       const [id, goesOn = true] = await Promise.all([before, prepare?.()]);
       if (id) return this.outcome.found(attempt, id);
       if (!goesOn) return { is: 'given up' };
@@ -191,8 +191,12 @@ export class OrderAttempt {
   }
 
   private async findProblem({ order, total }: Payable): Promise<Problem | undefined> {
+    const { cartId, orderId } = order;
     // What the shopper has approved of an order is no cart, and stays as it is.
-    return order.cartId ? this.totals.findProblem(total, order.cartId) : undefined;
+    if (!cartId) return undefined;
+    const problem = await this.totals.findProblem(total, cartId);
+    // Whoever follows the edit tells that another device has ended it.
+    return orderId && orderId !== this.cart.editOrderId ? 'ordered' : problem;
   }
 
   private async stop<T>(attempt: Attempt, problem: Problem): Promise<Ending<T>> {

@@ -2,13 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { RequestError } from '../frame/api/types';
+import { quietly } from '../frame/quietly';
 import { ORDER_STATUSES, type OrderStatus } from '../orders/enums';
 import { Orders } from '../orders/orders';
 import type { Order } from '../orders/types';
 import { PAYMENT_METHODS } from './methods';
 import type { OrderPayment } from './types';
 
-const { CANCELLED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
+const { CANCELLED, USER_CONFIRMED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 
 /** By what the back end finds an order. */
 export interface OrderQuery {
@@ -39,6 +40,14 @@ export class OrderSearch {
       { hideError: true },
     );
     return orderExists ? orderId : undefined;
+  }
+
+  /** Before anything is paid. Who follows the edit of an order hears by that when another device has ended it. */
+  async askFirst(about: OrderQuery, branchId?: number): Promise<number | undefined> {
+    const { orderId: changed, cartId } = about;
+    if (!changed) return this.ask(about, branchId);
+    const now = cartId ? undefined : await quietly(this.orders.getOrderStatus(changed));
+    return now?.statusId === USER_CONFIRMED ? changed : undefined;
   }
 
   /** The back end may refuse to say it, as of a cart or slot that is long gone. The latest orders tell it as well. */

@@ -2,12 +2,16 @@ import { TestBed } from '@angular/core/testing';
 import { StateService, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
 describe('an order that is being changed', () => {
+  let isHeld: boolean;
+
   function start() {
+    isHeld = true;
     const go = vi.fn(async () => undefined);
     let close!: () => void;
     const closed = new Promise<void>(resolve => (close = resolve));
@@ -15,7 +19,7 @@ describe('an order that is being changed', () => {
       providers: [
         UpdateSteps,
         { provide: MDesign, useValue: { allClosed: () => closed } },
-        { provide: OrderEdit, useValue: { holds: () => true } },
+        { provide: OrderEdit, useValue: { holds: () => isHeld } },
         { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
         { provide: StateService, useValue: { go } },
         { provide: TransitionService, useValue: { onStart: () => () => undefined } },
@@ -32,6 +36,23 @@ describe('an order that is being changed', () => {
     expect(steps.checkOrder()).toBe(false);
     close();
     await left;
+    expect(go).toHaveBeenCalledOnce();
+  });
+
+  it('is left as soon as the cart says that another device has ended its edit, but not while it is sent', async () => {
+    const { close, go, steps } = start();
+    const update = async () => {
+      TestBed.inject(Events).emit('cart.update.complete', {});
+      await Promise.resolve();
+    };
+    close();
+    await update();
+    isHeld = false;
+    steps.isSending = true;
+    await update();
+    expect(go).not.toHaveBeenCalled();
+    steps.isSending = false;
+    await update();
     expect(go).toHaveBeenCalledOnce();
   });
 

@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
+import { Events } from '../../frame/events';
 import { Move, moving } from '../../frame/routing/giving-way';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
@@ -42,6 +43,9 @@ export class UpdateSteps {
     const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('finish');
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
     this.destroyRef.onDestroy(() => guarded());
+    // The cart says first that another device has ended the edit.
+    const follow = () => void (this.isSending || !this.draft.order || this.checkOrder());
+    inject(Events).on('cart.update.complete', follow, this.destroyRef);
   }
 
   /** A step has come on the screen, or knows by now what leads on. */

@@ -49,6 +49,7 @@ export class UpdateSubmission {
     const ending = isConsentMissing(draft.paymentDetails) ? undefined : await this.pay(order, shown);
     steps.isSending = false;
     if (ending?.is === 'placed') return this.finish(order, shown);
+    if (ending?.is === 'given up' && !steps.checkOrder()) return;
     if (ending?.is === 'refused' && draft.isEdit && !(await this.recover(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.askAgain(ending.failure);
     // Who closed a page of an edit knows that nothing was sent: the order waits as it is.
