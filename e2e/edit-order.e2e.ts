@@ -9,7 +9,7 @@ import {
   toLaunch,
   toSlots,
 } from './placed-order.ts';
-import { cart, expect, loseCode, losePricing, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -144,6 +144,28 @@ test('the choice of what to change gives way to the products also where it stand
   await expect(dialog(page)).toBeHidden();
   await expect(page).toHaveURL(/\/cart$/);
   expect(editedIds(demo)).toEqual([id]);
+});
+
+test('who turns to another order in the midst of an edit reads that what is in the cart goes', async ({
+  page,
+  demo,
+}) => {
+  const order = openOrder(demo);
+  const other = { ...structuredClone(order), id: order.id + 1 };
+  const isLost = dialog(page).getByText('will be cleared');
+  await (await toLaunch(page, demo)).click();
+  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
+  demo.state.orders.push(other);
+  for (const [{ id }, times] of [
+    [other, 1],
+    [order, 0],
+  ] as const) {
+    await follow(page, `/orders-history/${id}`);
+    await page.getByRole('button', { name: 'Edit order' }).click();
+    await dialog(page).getByRole('button', { name: 'Update order items' }).waitFor();
+    await expect(isLost).toHaveCount(times);
+    await dialog(page).getByRole('button', { name: 'Close' }).click();
+  }
 });
 
 test('an order keeps its wine on a device that doesn’t know the shopper’s age', async ({ page, demo }) => {

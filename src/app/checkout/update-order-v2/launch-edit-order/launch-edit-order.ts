@@ -10,6 +10,7 @@ import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../../orders/edit/edit-policy';
+import { OrderEdit } from '../../../orders/edit/order-edit';
 import { Orders } from '../../../orders/orders';
 import { isDelivered } from '../../../orders/slot-text';
 import type { Order } from '../../../orders/types';
@@ -28,6 +29,7 @@ type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
 })
 export class LaunchEditOrderCtrl implements OnInit {
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
+  private readonly edit = inject(OrderEdit);
   private readonly orders = inject(Orders);
   protected readonly popup = display.retailer?.settings?.changeTimeSlot?.orderUpdatePopup ?? {};
 
@@ -44,6 +46,11 @@ export class LaunchEditOrderCtrl implements OnInit {
     this.isUpdateSlotDisabled = !checkCanUpdateTimeSlot(order);
     this.order = order;
   });
+
+  /** What the shopper has changed of another order, and not sent, goes with its edit. */
+  protected get isOtherInEdit(): boolean {
+    return ![undefined, this.dialog.orderId()].includes(this.edit.orderId);
+  }
 
   protected get isDelivery(): boolean {
     return !!this.order && isDelivered(this.order);
