@@ -1,6 +1,7 @@
 import { createCart, product } from '../../testing/cart';
 import { CART_LINE_TYPES } from './enums';
 import { isProduct } from './line';
+import { beginNextCart } from './ordered-cart';
 import { Orders } from '../orders/orders';
 import type { Product } from '../product/product';
 import type { NewLine } from './types';
@@ -228,4 +229,16 @@ it('what the shopper described stays under its category after a reload', async (
   await vi.waitFor(() => expect(cart.getLines()).toHaveLength(1));
   expect(Object.keys(cart.sortCartByCategories(cart.lines))).toEqual(['30']);
   localStorage.clear();
+});
+
+it('a comment counts for what is left of its product when another device orders the cart while it is typed', async () => {
+  const { cart, dialog } = createCart();
+  const line = (await cart.addLine({ product: product(1), quantity: 3 }))!;
+  dialog.mockImplementation(async () => {
+    beginNextCart(cart, { 10: 2 });
+    await settled();
+    return 'Thin' as never;
+  });
+  await cart.comment(line);
+  expect(cart.lines['10']).toMatchObject({ quantity: 1, comments: 'Thin' });
 });

@@ -389,8 +389,10 @@ export class Cart {
   async comment(line: CartLine, targetEvent?: Event): Promise<void> {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
-      line.comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      this.commentsChanged(line);
+      const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
+      // The cart may have been ordered on another device meanwhile: what was more of it is a line of the next one.
+      const { [keyByLine(line)]: here = line } = this.lines;
+      this.commentsChanged(Object.assign(here, { comments }));
     } catch {
       // The comment stays as it was.
     }
