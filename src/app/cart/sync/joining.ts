@@ -3,7 +3,7 @@ import type { OrderedCart } from '../ordered-cart';
 import type { CartLine, RequestLines, ServerLine } from '../types';
 import type { Changes } from './changes';
 import { additionsBeyond, amountIn, amountOf, deletionOf, serverKey, withAmount } from './server-line';
-import { isOld } from './waiting';
+import { isOld, linesOf } from './waiting';
 
 /**
  * Puts together what waits here and what the server has by now. Where another device has changed a line, what the shopper
@@ -92,8 +92,5 @@ export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']):
 export function leftUnordered(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;
   const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key));
-  return additionsBeyond(
-    ordered,
-    left.map(([key, { line }]) => [key, line]),
-  );
+  return additionsBeyond(ordered, linesOf(left));
 }

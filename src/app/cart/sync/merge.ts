@@ -55,7 +55,7 @@ export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
     // Of a line that isn't here yet.
     const own = line ? undefined : changes.waiting.get(key)?.line;
     if (own && 'delete' in own) continue;
-    const isServerRight = unchanged.delete(line) || !line || !!own;
+    const isServerRight = !line || unchanged.delete(line);
     if (!line) {
       line = held.put(toNewLine(from, locals.languageId), locals);
       added.push(line);

@@ -44,34 +44,13 @@ export const dropUnsent = (): void => onDevice.removeItem(KEY);
 
 /** Stores what the server hasn't confirmed, for the next start of the app. */
 export function keepUnsent(changes: Changes, cartId?: number): void {
-  const { additions, isForOrder, known, waiting } = changes;
   const stored = onDevice.getItem(KEY);
   const others = stored === own ? null : stored;
-  const hasNone = changes.isEmpty && !known.unwanted;
+  const hasNone = changes.isEmpty && !changes.known.unwanted;
   if (others && hasNone) return void (own = null);
   adopt(changes, unsentIn(others, cartId));
-  const underway = [...(changes.underway?.changes ?? [])];
-  const unsent = [...underway, ...waiting.all];
-  const lines = linesOf(unsent);
-  const agreed = agreedOn(changes);
-  for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
-  const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
-  const fresh = [...waiting.keys()].filter(key => !changes.isSent(key) && !known.mayHaveGot(key));
-  const kept: Unsent = {
-    cartId,
-    keptAt: Date.now(),
-    lines,
-    agreed,
-    there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
-    at: Object.fromEntries(unsent.map(([key, { at }]) => [key, at])),
-    typed: unsent.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
-    fresh: isForOrder ? [] : fresh,
-    additions: additions.byKey,
-    sent: [...known.unanswered.all, late(linesOf(underway))],
-    unwanted: known.unwanted,
-    isForOrder,
-  };
-  own = hasNone && !Object.keys(agreed).length ? null : JSON.stringify(kept);
+  const unsent = unsentOf(changes, cartId);
+  own = hasNone && !Object.keys(unsent.agreed).length ? null : JSON.stringify(unsent);
   if (own) onDevice.setItem(KEY, own);
   else onDevice.removeItem(KEY);
 }
@@ -96,10 +75,36 @@ function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: U
   known.unanswered.learn(sent, key => changes.has(key));
 }
 
+function unsentOf(changes: Changes, cartId?: number): Unsent {
+  const { additions, isForOrder, known, waiting } = changes;
+  const underway = [...(changes.underway?.changes ?? [])];
+  // The request under way may fail.
+  const all = [...underway, ...waiting.all];
+  const lines = linesOf(all);
+  const agreed = agreedOn(changes);
+  for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
+  const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
+  const fresh = [...waiting.keys()].filter(key => !changes.isSent(key) && !known.mayHaveGot(key));
+  return {
+    cartId,
+    keptAt: Date.now(),
+    lines,
+    agreed,
+    there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
+    at: Object.fromEntries(all.map(([key, { at }]) => [key, at])),
+    typed: all.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
+    fresh: isForOrder ? [] : fresh,
+    additions: additions.byKey,
+    sent: [...known.unanswered.all, late(linesOf(underway))],
+    unwanted: known.unwanted,
+    isForOrder,
+  };
+}
+
 /** How the lines stand that a late request may undo. */
 function agreedOn({ known, lines }: Changes): RequestLines {
-  const late = known.isRead ? Object.entries(known.unanswered.lines) : [];
-  return Object.fromEntries(late.map(([key, line]) => [key, lines[key] ? serverLine(lines[key]) : deletionOf(line)]));
+  const sent = known.isRead ? Object.entries(known.unanswered.lines) : [];
+  return Object.fromEntries(sent.map(([key, line]) => [key, lines[key] ? serverLine(lines[key]) : deletionOf(line)]));
 }
 
 /**
@@ -132,7 +137,7 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
   // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
   const isLeft = (key: string) => !storedId || (fresh.includes(key) && !(there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));
-  return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, left) };
+  return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)) };
 }
 
 /** In today's form. */
