@@ -118,10 +118,10 @@ export class EditEntry {
   /** Another device edits an order in this cart: answers whether what the shopper has here goes into it, too. */
   async mayJoin(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
-    // The answer is about the edit that this device is just beginning or ending.
-    if (carts.isChanging) return true;
     // Whoever has no cart has only come across that of another device.
     if (!cart.serverCartId) return false;
+    // The answer is about the edit that this device is just beginning or ending.
+    if (carts.isChanging) return true;
     if (cart.isApart || !(await this.isToJoin())) {
       await carts.prevent(orderId);
       return false;

@@ -32,6 +32,28 @@ it('the cart from before comes back as it is when the app finds it by itself whi
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
+it('another device’s edit of the order that was just changed isn’t taken for the shopper’s own cart', async () => {
+  const device = await start();
+  const { backEnd, cart, edit } = device;
+  const { answer } = backEnd;
+  await edit.open(4);
+  await device.inStep();
+  backEnd.carts.delete(cart.serverCartId!);
+  const others = { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 };
+  backEnd.carts.set(99, others);
+  let isFirst = true;
+  backEnd.answer = async request => {
+    if (isFirst && request.url.endsWith('/carts/7')) {
+      isFirst = false;
+      await cart.init();
+    }
+    return answer.call(backEnd, request);
+  };
+  await edit.end('saved');
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
+  expect(backEnd.carts.get(99)).toEqual(others);
+});
+
 it('the cart for the week waits while the shopper orders what is packed in the store', async () => {
   const device = await start();
   const { cart, edit, state } = device;
