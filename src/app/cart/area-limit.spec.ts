@@ -18,7 +18,7 @@ afterEach(() => vi.useRealTimers());
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
   let cartId = 7;
-  const { cart, findOrder, getLocals } = createCart({
+  const { cart, findOrder, getLocals, state } = createCart({
     answer: async ({ data, url }) => {
       if (/carts\/7/.test(url) && cartId !== 7) throw { statusCode: 404, response: { error: 'Cart not found' } };
       for (const each of data?.lines ?? []) {
@@ -39,9 +39,12 @@ async function started() {
     await pass(2000);
   };
   /** Each limit is that of another area. */
-  const goTo = async (deliveryItemsLimit?: number) => {
+  const beIn = (deliveryItemsLimit?: number) => {
     Object.assign(TestBed.inject(ChosenArea), { branchAreaId: 100 + (deliveryItemsLimit ?? 0) });
     know({ deliveryItemsLimit });
+  };
+  const goTo = async (deliveryItemsLimit?: number) => {
+    beIn(deliveryItemsLimit);
     await cart.validateDeliveryItemsLimit();
     await look();
   };
@@ -58,6 +61,8 @@ async function started() {
   await pass(0);
   return {
     cart,
+    state,
+    beIn,
     goTo,
     know,
     look,
@@ -114,6 +119,26 @@ it('nor into another shopper’s, or one that is for an order or the store', asy
   }
   localStorage.removeItem('zentaroOrderEdit');
   await look();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('nor into one that is being ordered, where its time is in another area', async () => {
+  const { beIn, goTo, look, state, amounts } = await started();
+  await goTo(2);
+  state.includes.mockReturnValue(true);
+  beIn();
+  await look();
+  expect(amounts()).toEqual([2, 2]);
+  state.includes.mockReturnValue(false);
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('nor what an older version has kept of a cart from before', async () => {
+  const lines = { 50: { retailerProductId: 5, quantity: 1, type: 1 } };
+  localStorage.setItem('linesOverLimit', JSON.stringify({ cartId: 6, lines }));
+  const { goTo, amounts } = await started();
+  await goTo();
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 

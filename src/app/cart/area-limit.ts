@@ -5,9 +5,11 @@ import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
+import { Destination } from '../frame/routing/destination';
 import { isOwnCart } from '../orders/edit/edit-note';
 import { CartLines } from './cart-lines';
 import { isActiveProductLine, keyByLine } from './line';
+import { isPaying } from './paying';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import { serverLine } from './sync/server-line';
@@ -33,6 +35,7 @@ interface Cut {
 export class AreaLimit {
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
+  private readonly destination = inject(Destination);
   private readonly events = inject(Events);
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
@@ -46,7 +49,11 @@ export class AreaLimit {
       if (isSecondTime === undefined) void this.heed(lines);
     });
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
-    this.events.on('cart.update.complete', () => void quietly(this.bringBack()));
+    this.events.on('cart.update.complete', () => {
+      // What is being ordered stays as it is, though its time may be in another area.
+      const isBeingOrdered = isPaying(this.destination) && this.cut.cartId === this.server.cartId;
+      if (!isBeingOrdered) void quietly(this.bringBack());
+    });
   }
 
   private async limit(): Promise<number> {
@@ -132,8 +139,11 @@ export class AreaLimit {
 
   /** What is another shopper's stays theirs. */
   private get cut(): Cut {
+    const { cartId, userId } = this.here;
     const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
-    return cut.userId && cut.userId !== this.here.userId ? { lines: {} } : cut;
+    // An older version said only of which cart it is.
+    const isOurs = cut.userId === undefined ? cut.cartId === cartId : [null, userId].includes(cut.userId);
+    return isOurs ? cut : { lines: {} };
   }
 
   private keep(at: Omit<Cut, 'lines'>, lines: Cut['lines']): void {
