@@ -18,7 +18,7 @@ afterEach(() => vi.useRealTimers());
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
   let cartId = 7;
-  const { cart, findOrder, getLocals, state } = createCart({
+  const { cart, events, findOrder, getLocals, state } = createCart({
     answer: async ({ data, url }) => {
       if (/carts\/7/.test(url) && cartId !== 7) throw { statusCode: 404, response: { error: 'Cart not found' } };
       for (const each of data?.lines ?? []) {
@@ -61,6 +61,7 @@ async function started() {
   await pass(0);
   return {
     cart,
+    events,
     state,
     beIn,
     goTo,
@@ -132,6 +133,19 @@ it('nor into one that is being ordered, where its time is in another area', asyn
   state.includes.mockReturnValue(false);
   await goTo();
   expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('nor after the logout of a guest who had logged in for the checkout', async () => {
+  const { events, goTo, know, look, state, amounts } = await started();
+  await goTo(2);
+  state.includes.mockReturnValue(true);
+  know({ userId: 1 });
+  await look();
+  state.includes.mockReturnValue(false);
+  events.emit('logout');
+  know({ userId: null });
+  await goTo();
+  expect(amounts()).toEqual([2, 2]);
 });
 
 it('nor what an older version has kept of a cart from before', async () => {

@@ -49,6 +49,10 @@ export class AreaLimit {
       if (isSecondTime === undefined) void this.heed(lines);
     });
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
+    this.events.on('logout', () => {
+      // What a guest has taken along into the login goes with it.
+      if (!this.cut.userId) this.keep({}, {});
+    });
     this.events.on('cart.update.complete', () => {
       // What is being ordered stays as it is, though its time may be in another area.
       const isBeingOrdered = isPaying(this.destination) && this.cut.cartId === this.server.cartId;
