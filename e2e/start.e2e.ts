@@ -366,16 +366,25 @@ test.describe('in the phone app', () => {
 test('only pages of the shop and of its back end may tell the app something', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByRole('banner')).toBeVisible();
-  const say = (sandbox: string | null) =>
-    page.evaluate(async mark => {
-      const frame = document.createElement('iframe');
-      if (mark !== null) frame.setAttribute('sandbox', mark);
-      frame.srcdoc = '<script>parent.postMessage({ name: "keyboard.open" }, "*")</script>';
-      document.body.append(frame);
-      await new Promise(resolve => setTimeout(resolve, 500));
-    }, sandbox);
-  await say('allow-scripts');
-  await expect(page.locator('body')).not.toHaveClass(/keyboard-shown/);
-  await say(null);
-  await expect(page.locator('body')).toHaveClass(/keyboard-shown/);
+  const say = (name: string, sandbox?: string) =>
+    page.evaluate(
+      async ([name, mark]) => {
+        const frame = document.createElement('iframe');
+        if (mark) frame.setAttribute('sandbox', mark);
+        frame.srcdoc = `<script>parent.postMessage({ name: "${name}" }, "*")</script>`;
+        document.body.append(frame);
+        await new Promise(resolve => setTimeout(resolve, 500));
+      },
+      [name, sandbox],
+    );
+  const body = page.locator('body');
+  // The app may still be starting.
+  await expect(async () => {
+    await say('keyboard.open');
+    await expect(body).toHaveClass(/keyboard-shown/, { timeout: 500 });
+  }).toPass();
+  await say('keyboard.close', 'allow-scripts');
+  await expect(body).toHaveClass(/keyboard-shown/);
+  await say('keyboard.close');
+  await expect(body).not.toHaveClass(/keyboard-shown/);
 });
