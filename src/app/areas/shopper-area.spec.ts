@@ -54,3 +54,22 @@ it.each([
   expect(request).toHaveBeenCalledTimes(told);
   expect(validateDeliveryItemsLimit).toHaveBeenCalledOnce();
 });
+
+it('another area can be chosen although another device has ordered the cart', async () => {
+  localStorage.setItem('serverCartId', '7');
+  const request = vi.fn().mockRejectedValue({ statusCode: 404, response: { error: 'Cart not found' } });
+  const init = vi.fn(async () => ({}));
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request } },
+      { provide: Cart, useValue: { init } },
+      { provide: ChosenArea, useValue: { branch: { id: 3 } } },
+      ...[BranchChoice, Config].map(provide => ({ provide, useValue: {} })),
+    ],
+  });
+  const area = TestBed.inject(ShopperArea);
+  await area.setUserArea({ id: 10, name: 'Haifa', deliveryTypeId: 1 });
+  expect(init).toHaveBeenCalledOnce();
+  request.mockRejectedValue({ statusCode: 500 });
+  await expect(area.setUserArea({ id: 10, name: 'Haifa', deliveryTypeId: 1 })).rejects.toEqual({ statusCode: 500 });
+});

@@ -5,6 +5,7 @@ import { storedCartId } from '../cart/sync/stored-cart';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
+import { isGone } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
@@ -67,6 +68,13 @@ export class ShopperArea {
     const cartId = storedCartId();
     if (!areaId || !deliveryTypeIds.length || !cartId || !this.chosen.branch?.id) return true;
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}/delivery-line`;
-    return this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
+    try {
+      return await this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
+    } catch (failure) {
+      if (!isGone(failure)) throw failure;
+      // Another device has ordered that cart. The next one is charged for the area where the shopper is by then.
+      quietly(this.cart.init());
+      return true;
+    }
   }
 }
