@@ -49,14 +49,13 @@ async function started() {
     await look();
   };
   /** On another device. */
-  const order = async () => {
+  const order = () => {
     findOrder.mockResolvedValue({
       orderId: 1,
       quantities: Object.fromEntries([...held.keys()].map(id => [`${id}0`, 2])),
     });
     held.clear();
     cartId = 8;
-    await look();
   };
   await pass(0);
   return {
@@ -89,14 +88,23 @@ it('or into the next cart, as much as the area takes; not into each place that b
   cart.removeLine(cart.getLines()[0], true);
   await look();
   expect(amounts()).toEqual([]);
-  await order();
+  order();
+  await look();
   await look();
   expect(amounts()).toEqual([2]);
   await goTo();
   expect(amounts()).toEqual([2, 2, 2]);
 });
 
-it('but not into a cart that was emptied since', async () => {
+it('but not what another device had ordered by then', async () => {
+  const { goTo, order, amounts } = await started();
+  order();
+  await goTo(1);
+  await goTo();
+  expect(amounts()).toEqual([]);
+});
+
+it('nor into a cart that was emptied since', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();

@@ -12,7 +12,7 @@ import { isActiveProductLine, keyByLine } from './line';
 import { isPaying } from './paying';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
-import { serverLine } from './sync/server-line';
+import { additionsBeyond, serverLine } from './sync/server-line';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
@@ -49,6 +49,11 @@ export class AreaLimit {
       if (isSecondTime === undefined) void this.heed(lines);
     });
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
+    this.events.on('cart.ordered', ({ quantities }) => {
+      // Another device had ordered it before it was cut here.
+      const { cut } = this;
+      this.keep(cut, additionsBeyond(quantities, cut.lines));
+    });
     this.events.on('logout', () => {
       // What a guest has taken along into the login goes with it.
       if (!this.cut.userId) this.keep({}, {});

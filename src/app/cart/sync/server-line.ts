@@ -44,7 +44,10 @@ export function withAmount(line: RequestLine, quantity: number): RequestLine {
 }
 
 /** Of products that were put in what is beyond those quantities. */
-export function additionsBeyond(quantities: Record<string, number>, lines: RequestLines): RequestLines {
+export function additionsBeyond(
+  quantities: Record<string, number>,
+  lines: RequestLines,
+): Record<string, ServerCartLine> {
   const beyond = Object.entries(lines).flatMap(([key, line]) => {
     const quantity = isProduct(line) ? cleanQuantity(amountIn(line) - (quantities[key] ?? 0)) : 0;
     return quantity > 0 ? [[key, withAmount(line, quantity)]] : [];
