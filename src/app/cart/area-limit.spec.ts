@@ -60,6 +60,7 @@ async function started() {
   await pass(0);
   return {
     cart,
+    held,
     events,
     state,
     beIn,
@@ -77,6 +78,19 @@ it('what an area doesn’t take of the cart comes back in one that does', async 
   expect(amounts()).toEqual([2, 2]);
   await goTo(3);
   expect(amounts()).toEqual([2, 2, 2]);
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
+it('so does what another tab has just cut, though this one still had it in the cart', async () => {
+  const { goTo, held, look, amounts } = await started();
+  await goTo(4);
+  const [, , , last] = held.values();
+  const cut = { userId: null, cartId: 7, areaId: 103, cutAt: Date.now(), lines: { 40: { ...last, type: 1 } } };
+  localStorage.setItem('linesOverLimit', JSON.stringify(cut));
+  await look();
+  held.delete(4);
+  await look();
   await goTo();
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });

@@ -16,6 +16,8 @@ import { additionsBeyond, serverLine } from './sync/server-line';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
+/** By then other tabs have heard what left the cart. */
+const HEARD_AFTER = 10_000;
 
 /** What an area didn't take of the shopper's own cart. */
 interface Cut {
@@ -24,6 +26,7 @@ interface Cut {
   /** Where it was last seen to what can come back: not again there, or it would take each place that becomes free. */
   cartId?: number;
   areaId?: number;
+  cutAt?: number;
   lines: Record<string, ServerCartLine>;
 }
 
@@ -83,7 +86,7 @@ export class AreaLimit {
     const lines = this.held.excess(await this.limit());
     if (!lines.length) return;
     const cut = Object.fromEntries(lines.map(line => [line.id, serverLine(line)]));
-    if (this.isOwnCart) this.keep(this.here, { ...cut, ...this.cut.lines });
+    if (this.isOwnCart) this.keep({ ...this.here, cutAt: Date.now() }, { ...cut, ...this.cut.lines });
     this.takeOut(lines);
   }
 
@@ -112,11 +115,15 @@ export class AreaLimit {
     // Express delivery takes only some products.
     const isElsewhere = !areaId || areaId !== chosen.branchAreaId || chosen.isVisiting || this.delivery.isExpress;
     if (isElsewhere || !this.isOwnCart || !server.changes.isRead) return;
-    const left = Object.entries(cut.lines).filter(([key]) => !held.byKey[key]?.quantity);
     const isSeenTo = cut.cartId === server.cartId && cut.areaId === areaId;
     const room = isSeenTo ? 0 : limit - held.all.filter(isActiveProductLine).length;
-    const back = left.splice(0, Math.max(room, 0));
-    this.keep(this.here, Object.fromEntries(left));
+    const isHere = (key: string) => !!held.byKey[key]?.quantity;
+    const gone = Object.entries(cut.lines).filter(([key]) => !isHere(key));
+    const back = gone.splice(0, Math.max(room, 0));
+    // Another tab may have cut just now what is still here.
+    const isNews = Date.now() < (cut.cutAt ?? 0) + HEARD_AFTER;
+    const unheard = isNews ? Object.entries(cut.lines).filter(([key]) => isHere(key)) : [];
+    this.keep(unheard.length ? cut : this.here, Object.fromEntries([...gone, ...unheard]));
     if (back.length) this.putIn(back);
   }
 
