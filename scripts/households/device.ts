@@ -105,6 +105,8 @@ export class Device {
     const press = async () => {
       const element = await button.elementHandle({ timeout });
       await element!.click({ timeout, trial: true });
+      // What leads on may have become what orders meanwhile.
+      if (!(await button.evaluateAll((all, found) => all.includes(found as HTMLElement), element))) return false;
       await element!.click({ timeout: 30_000, noWaitAfter: true });
       return true;
     };

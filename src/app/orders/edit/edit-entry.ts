@@ -64,7 +64,7 @@ export class EditEntry {
     let reopened: Promise<Order> | undefined;
     const edit = () => {
       // The shopper has agreed to lose what they see there, which isn't the order that was in edit before.
-      const given = this.edit.orderId ? [] : this.cart.getLines();
+      const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
       return (reopened = this.reopen(id, given));
     };
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { APPLES, BREAD, BackEnd, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
+import { APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { changeNote, editNote } from './edit-note';
 
@@ -145,4 +145,18 @@ it('a tab notes what it has put in before another one began to edit an order', a
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
   expect([await edit.mayJoin(4), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
+});
+
+it('who agrees that an edit clears the cart doesn’t lose what another device puts in meanwhile', async () => {
+  const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
+  const { backEnd, edit } = device;
+  const { answer } = backEnd;
+  backEnd.answer = async request => {
+    if (request.url.includes('/reopen/')) Object.assign(backEnd.carts.get(7)!.amounts, { [RICE]: 12, [EGGS]: 6 });
+    return answer.call(backEnd, request);
+  };
+  await edit.offer(backEnd.order);
+  await device.settled();
+  await edit.end('givenUp');
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });

@@ -1,10 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { Cart } from '../../cart/cart';
+import { cleanQuantity } from '../../cart/line';
 import { beginNextCart, notOrdered } from '../../cart/ordered-cart';
 import { CartSync } from '../../cart/sync/cart-sync';
-import { deletionOf, serverLine } from '../../cart/sync/server-line';
-import type { CartLine, DeletionLine } from '../../cart/types';
+import { amountOf, serverKey, serverLine, withAmount } from '../../cart/sync/server-line';
+import type { CartLine, RequestLine, ServerCartAnswer } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { atLast } from '../../frame/api/at-last';
 import { inOneTab } from '../../frame/one-tab';
@@ -62,16 +63,23 @@ export class OwnCart {
     });
   }
 
-  /** The shopper doesn't want that back. What others have put in meanwhile stays. */
-  async drop(lines: CartLine[]): Promise<void> {
-    const deletions = lines.map(line => deletionOf(serverLine(line)));
-    await this.ask(editNote().ownCartId!, deletions);
+  /** The shopper doesn't want back what they have `seen` there. What others have put in since stays. */
+  async drop(seen: CartLine[]): Promise<void> {
+    const cartId = editNote().ownCartId!;
+    const { cart } = await this.ask(cartId);
+    const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));
+    const lines = seen.flatMap(line => {
+      const now = there.get(line.id);
+      const more = now && cleanQuantity(amountOf(now, line, true) - line.quantity);
+      return more === undefined ? [] : withAmount(serverLine(line), Math.max(more, 0));
+    });
+    await this.ask(cartId, lines);
   }
 
   /** Answers once the back end does, by a refusal if that cart isn't there any more. */
-  private async ask(cartId: number, lines: DeletionLine[] = []): Promise<void> {
+  private ask(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
     const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}`;
     const http = { method: 'PATCH', url, data: { lines, skipActiveProductsValidation: true } };
-    await atLast(() => this.api.request(http, { fireAndForgot: true }));
+    return atLast(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
   }
 }
