@@ -39,6 +39,16 @@ export class Held {
     return goods.map(({ name = '', quantity = 0 }) => this.amountOf(name, quantity));
   }
 
+  /** What a request would take out of a cart by now. */
+  amountsDeleted(url: string, body: string): Amounts {
+    const cart = this.state.carts.get(Number(/\/carts\/(\d+)/.exec(url)?.[1]));
+    if (!cart || !body) return [];
+    const { lines = [] } = JSON.parse(body) as { lines?: { delete?: true; retailerProductId?: number }[] };
+    const gone = new Set(lines.flatMap(line => (line.delete ? line.retailerProductId : [])));
+    const isGone = ([, line]: [string, { retailerProductId?: number }]) => gone.has(line.retailerProductId);
+    return this.amountsInCart(new Map([...cart.lines].filter(isGone)));
+  }
+
   private amountsInCart(lines: Cart['lines']): Amounts {
     const goods = [...lines.values()].filter(({ type }) => type === PRODUCT);
     const nameOf = (id?: number) => english(this.state.products.find(product => product.id === id)!);

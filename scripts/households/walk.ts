@@ -6,7 +6,7 @@ import { findChromium } from '../chromium.mjs';
 import { OTHER_BRANCH } from './detours.ts';
 import { Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
-import { UID, english } from './held.ts';
+import { UID, english, find } from './held.ts';
 import { Household } from './household.ts';
 import { type SampleShop, chooseShop } from './shop.ts';
 
@@ -293,7 +293,13 @@ export class Walk {
       this.noteTraffic(request, 'fails at the back end');
       return route.fulfill({ status: 500, json: { error: 'Something went wrong' } }).catch(nothing);
     }
+    const gone = () => household.held.amountsDeleted(request.url(), body);
+    const before = gone();
     if (chance < 0.6) await sleep(200 + chance * 3000);
+    // What others put in while a deletion is on its way may go with it.
+    const overtaken = gone().flatMap(([name, amount]) => (amount === find(name, before) ? [] : name));
+    const device = household.devices.find(each => each.context === context);
+    if (device && overtaken.length) household.giveUp(device, overtaken);
     await route.continue().catch(nothing);
   }
 
