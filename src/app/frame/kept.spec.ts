@@ -1,5 +1,7 @@
 import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
+const DAY = 24 * 60 * 60_000;
+
 it('takes away what is the last shopper’s, and leaves what is anybody’s even where all is cleared', () => {
   onDevice.setItem('unansweredOrder', '{}');
   onDevice.setItem('approvedCookies', '{}');
@@ -38,6 +40,24 @@ it('on a site of several retailers each has its cart, until the shopper leaves',
   localStorage.clear();
 });
 
+it('and there each thing holds its own time', () => {
+  vi.useFakeTimers();
+  const { mobileData } = qv;
+  const at = (retailerId: number) =>
+    Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
+  at(1);
+  onDevice.setItem('linesOverLimit', '{}');
+  vi.advanceTimersByTime(4 * DAY);
+  at(2);
+  onDevice.setItem('linesOverLimit', '{}');
+  vi.advanceTimersByTime(4 * DAY);
+  expect(onDevice.getItem('linesOverLimit')).toBe('{}');
+  at(1);
+  expect(onDevice.getItem('linesOverLimit')).toBeNull();
+  Object.assign(qv, { mobileData });
+  vi.useRealTimers();
+});
+
 it('forgets what has held its time, also where nobody asks for it any more', () => {
   vi.useFakeTimers();
   const rules = { invitation: ['device', 5], choice: ['device'] } satisfies ConstructorParameters<typeof Kept>[1];
@@ -49,7 +69,7 @@ it('forgets what has held its time, also where nobody asks for it any more', () 
   expect({ ...localStorage }).toEqual({ choice: '8' });
   localStorage.clear();
   onDevice.setItem('newAddress', '{}');
-  vi.advanceTimersByTime(24 * 60 * 60_000);
+  vi.advanceTimersByTime(DAY);
   expect(onDevice.getItem('newAddress')).toBe('{}');
   vi.advanceTimersByTime(1);
   expect(onDevice.getItem('newAddress')).toBeNull();

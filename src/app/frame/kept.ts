@@ -52,7 +52,7 @@ const ON_DEVICE = {
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
-  linesOverLimit: ['device'],
+  linesOverLimit: ['device', 7 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
   unsentCartLines: ['device'],
@@ -165,7 +165,8 @@ export class Kept<Key extends string> {
     // At other retailers nobody would see to it.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
-      if (retailer && name !== nameOf(key) && this.rules[key]?.[0] !== 'anybody') this.storage.removeItem(name);
+      const isOthers = retailer && ![nameOf(key), untilKey(key)].includes(name);
+      if (isOthers && this.rules[key]?.[0] !== 'anybody') this.storage.removeItem(name);
     }
   }
 
@@ -189,7 +190,7 @@ export class Kept<Key extends string> {
   }
 }
 
-const untilKey = (key: string) => `${key}.until`;
+const untilKey = (key: string) => `${nameOf(key)}.until`;
 
 /** For all tabs, until it is taken away. */
 export const onDevice = new Kept('localStorage', ON_DEVICE);
