@@ -164,7 +164,10 @@ export class EditEntry {
 
   /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
   private async resume(orderId: number): Promise<void> {
-    if (!this.config.preventDialogsOnLoad) await this.design.alert('Note! You in the middle of editing order');
+    // Until it ends in another tab, or on another device.
+    const until = this.events.next('cart.editOrderId.change');
+    const content = 'Note! You in the middle of editing order';
+    if (!this.config.preventDialogsOnLoad) await this.design.alert({ content, until });
     const { name } = this.state.current;
     const { href } = location;
     // At the start there is no screen yet.

@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
+import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
 import { ShopperPlace } from '../../areas/shopper-place';
+import { Config } from '../../frame/config/config';
+import { MDesign, type Message } from '../../frame/dialogs/m-design';
 import { changeNote, editNote } from './edit-note';
 
 beforeEach(() => {
@@ -159,4 +161,22 @@ it('who agrees that an edit clears the cart doesn’t lose what another device p
   await device.settled();
   await edit.end('givenUp');
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
+});
+
+it('a tab says no longer than it is so that an order is in edit', async () => {
+  const { backEnd, cart, events } = await start({ amounts: {} });
+  TestBed.inject(Config).preventDialogsOnLoad = false;
+  const isClosed = vi.fn();
+  Object.assign(TestBed.inject(MDesign), { alert: ({ until }: Message) => until!.then(isClosed) });
+  const look = async (amounts: Amounts, editOrderId?: number) => {
+    backEnd.carts.set(7, { amounts, editOrderId });
+    void cart.init();
+    await vi.waitFor(() => expect(cart.editOrderId).toBe(editOrderId ?? null));
+  };
+  // As at its start.
+  events.emit('login');
+  await look({ [MILK]: 2, [BREAD]: 1 }, 4);
+  expect(isClosed).not.toHaveBeenCalled();
+  await look({});
+  await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
