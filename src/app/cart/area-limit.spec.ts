@@ -95,6 +95,20 @@ it('so does what another tab has just cut, though this one still had it in the c
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
+it('on top of what another device has put in of it since, but not of what the shopper has put in again here', async () => {
+  const { cart, goTo, held, look, amounts } = await started();
+  await goTo(2);
+  await pass(10_000);
+  held.set(3, { ...line(3), quantity: 1 });
+  await look();
+  cart.removeLines([cart.lines['10'], cart.lines['20']], true);
+  await cart.addLine({ product: product(4), quantity: 1 });
+  await look();
+  expect(amounts()).toEqual([1, 1]);
+  await goTo();
+  expect(amounts()).toEqual([3, 1]);
+});
+
 it('or into the next cart, as much as the area takes; not into each place that becomes free', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);

@@ -8,11 +8,12 @@ import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { isOwnCart } from '../orders/edit/edit-note';
 import { CartLines } from './cart-lines';
-import { isActiveProductLine, keyByLine } from './line';
+import { cleanQuantity, isActiveProductLine, keyByLine } from './line';
 import { isPaying } from './paying';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import { additionsBeyond, serverLine } from './sync/server-line';
+import { isOld } from './sync/waiting';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
@@ -51,6 +52,7 @@ export class AreaLimit {
       // What the server's cart or a placed order brings was there before.
       if (isSecondTime === undefined) void this.heed(lines);
     });
+    this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
     this.events.on('cart.ordered', ({ quantities }) => {
       // Another device had ordered it before it was cut here.
@@ -78,6 +80,12 @@ export class AreaLimit {
     const limit = await this.limit();
     const newest = this.newest.splice(0);
     this.takeOut(this.held.excess(limit, newest).filter(line => newest.some(each => keyByLine(each) === line.id)));
+    this.heedWish(newest);
+  }
+
+  /** What the shopper has put in again here, or as much of it as they have chosen, is what they want. */
+  private heedWish(lines: CartLine[]): void {
+    for (const { id, quantity } of lines) if (quantity && this.cut.lines[id]) this.forget(id);
   }
 
   /** The shopper has gone to another area. */
@@ -105,7 +113,7 @@ export class AreaLimit {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** As much as there is room for, unless the shopper has put it in again. */
+  /** As much as there is room for. What others have put in of it since then stays on top. */
   private async bringBack(): Promise<void> {
     const { chosen, held, server } = this;
     const { branchAreaId: areaId } = chosen;
@@ -115,16 +123,19 @@ export class AreaLimit {
     // Express delivery takes only some products.
     const isElsewhere = !areaId || areaId !== chosen.branchAreaId || chosen.isVisiting || this.delivery.isExpress;
     if (isElsewhere || !this.isOwnCart || !server.changes.isRead) return;
+    const lines = Object.entries(cut.lines);
+    const isHere = ([key]: [string, unknown]) => !!held.byKey[key]?.quantity;
     const isSeenTo = cut.cartId === server.cartId && cut.areaId === areaId;
-    const room = isSeenTo ? 0 : limit - held.all.filter(isActiveProductLine).length;
-    const isHere = (key: string) => !!held.byKey[key]?.quantity;
-    const gone = Object.entries(cut.lines).filter(([key]) => !isHere(key));
-    const back = gone.splice(0, Math.max(room, 0));
     // Another tab may have cut just now what is still here.
-    const isNews = Date.now() < (cut.cutAt ?? 0) + HEARD_AFTER;
-    const unheard = isNews ? Object.entries(cut.lines).filter(([key]) => isHere(key)) : [];
-    this.keep(unheard.length ? cut : this.here, Object.fromEntries([...gone, ...unheard]));
-    if (back.length) this.putIn(back);
+    const isUnheard = Date.now() < (cut.cutAt ?? 0) + HEARD_AFTER && lines.some(isHere);
+    const isToWait = isSeenTo || isUnheard;
+    let room = limit - held.all.filter(isActiveProductLine).length;
+    const back = isToWait ? [] : lines.filter(each => isHere(each) || room-- > 0);
+    const left = lines.filter(each => !back.includes(each));
+    this.keep({ ...cut, ...(isToWait ? { userId: this.here.userId } : this.here) }, Object.fromEntries(left));
+    // After so long the cart may never have heard that it was to leave.
+    const missing = isOld(cut.cutAt ?? 0) ? back.filter(each => !isHere(each)) : back;
+    if (missing.length) this.putIn(missing);
   }
 
   private putIn(back: [string, ServerCartLine][]): void {
@@ -135,7 +146,7 @@ export class AreaLimit {
         gone[key] = cut;
         return [];
       }
-      Object.assign(line, { quantity: cut.quantity, comments: cut.comments });
+      Object.assign(line, { quantity: cleanQuantity(line.quantity + cut.quantity), comments: cut.comments });
       this.held.change(line);
       return line;
     });
