@@ -132,6 +132,16 @@ it('but not what another device had ordered by then', async () => {
   expect(amounts()).toEqual([]);
 });
 
+it('though an order with the same that was in edit meanwhile takes nothing of it away', async () => {
+  const { events, goTo, amounts } = await started();
+  await goTo(2);
+  localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
+  events.emit('cart.ordered', { orderId: 5, cartId: 9, quantities: { 30: 2, 40: 2 } });
+  localStorage.removeItem('zentaroOrderEdit');
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
 it('nor into a cart that was emptied since', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
@@ -182,6 +192,15 @@ it('nor after the logout of a guest who had logged in for the checkout', async (
   know({ userId: null });
   await goTo();
   expect(amounts()).toEqual([2, 2]);
+});
+
+it('nor weeks later into the next cart', async () => {
+  const { goTo, order, amounts } = await started();
+  await goTo(2);
+  order();
+  vi.setSystemTime(Date.now() + 15 * 24 * 60 * 60_000);
+  await goTo();
+  expect(amounts()).toEqual([]);
 });
 
 it('nor what an older version has kept of a cart from before', async () => {

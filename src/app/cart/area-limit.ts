@@ -54,11 +54,8 @@ export class AreaLimit {
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
-    this.events.on('cart.ordered', ({ quantities }) => {
-      // Another device had ordered it before it was cut here.
-      const { cut } = this;
-      this.keep(cut, additionsBeyond(quantities, cut.lines));
-    });
+    // Another device had ordered it before it was cut here.
+    this.events.on('cart.ordered', ({ quantities }) => this.leave(additionsBeyond(quantities, this.cut.lines)));
     this.events.on('logout', () => {
       // What a guest has taken along into the login goes with it.
       if (!this.cut.userId) this.keep({}, {});
@@ -100,9 +97,12 @@ export class AreaLimit {
 
   /** The shopper doesn't want that line any more; without a key, none of the cart. */
   forget(key?: string): void {
-    const { cut } = this;
-    const left = Object.entries(cut.lines).filter(([each]) => key && each !== key);
-    if (this.isOwnCart) this.keep(cut, Object.fromEntries(left));
+    this.leave(Object.fromEntries(Object.entries(this.cut.lines).filter(([each]) => key && each !== key)));
+  }
+
+  /** No more of it is wanted. What becomes of an order in edit says nothing about that. */
+  private leave(lines: Cut['lines']): void {
+    if (this.isOwnCart) this.keep(this.cut, lines);
   }
 
   private takeOut(lines: CartLine[]): void {

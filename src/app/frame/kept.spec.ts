@@ -47,10 +47,10 @@ it('and there each thing holds its own time', () => {
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
   at(1);
   onDevice.setItem('linesOverLimit', '{}');
-  vi.advanceTimersByTime(4 * DAY);
+  vi.advanceTimersByTime(8 * DAY);
   at(2);
   onDevice.setItem('linesOverLimit', '{}');
-  vi.advanceTimersByTime(4 * DAY);
+  vi.advanceTimersByTime(8 * DAY);
   expect(onDevice.getItem('linesOverLimit')).toBe('{}');
   at(1);
   expect(onDevice.getItem('linesOverLimit')).toBeNull();

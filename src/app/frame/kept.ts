@@ -52,7 +52,7 @@ const ON_DEVICE = {
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
-  linesOverLimit: ['device', 7 * DAY],
+  linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
   unsentCartLines: ['device'],
