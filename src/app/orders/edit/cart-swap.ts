@@ -104,7 +104,9 @@ export class CartSwap {
 
   /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    noteEdit(order.id);
+    noteEdit(order);
+    // After a reload it may have been updated elsewhere, which the cart knows nothing of.
+    order.cartId = editNote().madeFrom;
     this.edit.mayHaveBrokenOff = false;
     this.held = quantitiesOf(order);
     this.late = {};

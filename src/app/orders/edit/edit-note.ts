@@ -2,7 +2,7 @@ import type { Place } from '../../areas/shopper-place';
 import type { OrderedCart } from '../../cart/ordered-cart';
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
-import type { NewTimeSlot } from '../types';
+import type { NewTimeSlot, Order } from '../types';
 
 const KEY = 'zentaroOrderEdit';
 const OLD_KEY = 'zentaroAddEditOrderLines';
@@ -10,6 +10,8 @@ const OLD_KEY = 'zentaroAddEditOrderLines';
 /** What the device remembers of the edit of an order, for all tabs and after a reload. */
 export interface EditNote {
   orderId?: number;
+  /** From which cart it was when its edit began here: who has updated it since has made it from another. */
+  madeFrom?: number;
   /** The order's lines have yet to go into the cart. The app may start anew before that, as for another branch. */
   isOnItsWay?: boolean;
   /** What was put into the cart before the order's products, by line key. It stays the shopper's when the edit is given up. */
@@ -59,9 +61,9 @@ export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
 
 /** That order is in edit. What was noted of another one says nothing about it. */
-export function noteEdit(orderId: number): void {
+export function noteEdit({ id: orderId, cartId: madeFrom }: Order): void {
   const { orderId: before = orderId, ownCartId, ownPlace, ...rest } = editNote();
-  replaceNote({ ...(before === orderId && rest), ownCartId, ownPlace, orderId, isEndedHere: undefined });
+  replaceNote({ madeFrom, ...(before === orderId && rest), ownCartId, ownPlace, orderId, isEndedHere: undefined });
 }
 
 /** No order is in edit any more, but the shopper's own has yet to come back. */

@@ -180,3 +180,14 @@ it('a tab says no longer than it is so that an order is in edit', async () => {
   await look({});
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
+
+it('an order that another device has updated since its edit began is known for that after a reload', async () => {
+  const { backEnd, edit, settled } = await start();
+  backEnd.order.cartId = 3;
+  await edit.open(4);
+  await settled();
+  backEnd.order.cartId = 9;
+  TestBed.resetTestingModule();
+  const again = openDevice(backEnd);
+  await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
+});
