@@ -82,6 +82,13 @@ it('what an area doesn’t take of the cart comes back in one that does', async 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
+it('the lines that are named go first', async () => {
+  const { beIn, cart } = await started();
+  beIn(3);
+  await cart.validateDeliveryItemsLimit([cart.lines['10']]);
+  expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
+});
+
 it('so does what another tab has just cut, though this one still had it in the cart', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);

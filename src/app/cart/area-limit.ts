@@ -85,10 +85,10 @@ export class AreaLimit {
     for (const { id, quantity } of lines) if (quantity && this.cut.lines[id]) this.forget(id);
   }
 
-  /** The shopper has gone to another area. */
-  async follow(): Promise<void> {
+  /** The shopper has gone to another area; `extra` lines count as newest. */
+  async follow(extra?: CartLine[]): Promise<void> {
     await this.bringBack();
-    const lines = this.held.excess(await this.limit());
+    const lines = this.held.excess(await this.limit(), extra);
     if (!lines.length) return;
     const cut = Object.fromEntries(lines.map(line => [line.id, serverLine(line)]));
     if (this.isOwnCart) this.keep({ ...this.here, cutAt: Date.now() }, { ...cut, ...this.cut.lines });

@@ -310,9 +310,9 @@ export class Cart {
 
   /**
    * To be called in another area: marks the newest product lines removed that it doesn't take, and brings back what only the
-   * one before didn't take.
+   * one before didn't take. `extraLines` count as newest.
    */
-  readonly validateDeliveryItemsLimit = () => this.areaLimit.follow();
+  readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => this.areaLimit.follow(extraLines);
 
   /**
    * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions
