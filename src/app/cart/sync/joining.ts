@@ -27,7 +27,10 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
 /** Answers whether the quantity is another with that. */
 function joinLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
-  if (isDoneElsewhere(changes, key) || isOver(changes, key)) return !waiting.delete(key);
+  if (countDone(changes, key) || isOver(changes, key)) {
+    waiting.delete(key);
+    return false;
+  }
   const { [key]: line } = changes.lines;
   const change = waiting.get(key)!;
   const own = waiting.wanted(key)!;
@@ -35,14 +38,15 @@ function joinLine(changes: Changes, key: string, now: number): boolean {
   const quantity = change.isTyped && before ? before : known.join(key, own, now);
   if (quantity === before) return false;
   // All is there already. Of a line that is here, a comment may wait.
-  if (quantity === now && (!line || !now)) return !waiting.delete(key);
-  if (line) line.quantity = quantity;
+  const isThere = quantity === now && (!line || !now);
+  if (isThere) waiting.delete(key);
+  else if (line) line.quantity = quantity;
   else change.line = withAmount(own, quantity);
-  return true;
+  return !isThere;
 }
 
-/** What another tab has changed meanwhile isn't changed again. Answers whether that is all. */
-function isDoneElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
+/** What another tab has changed meanwhile isn't changed again: it counts as there. Answers whether that is all. */
+function countDone({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.doneElsewhere(key);
   if (!done) return false;
   known.set(key, known.amountOf(key) + done);
