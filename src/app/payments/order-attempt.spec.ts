@@ -8,6 +8,7 @@ import type { HttpOptions } from '../frame/api/http';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { PENDING_ORDER } from '../frame/reload';
+import type { OrderStatus } from '../orders/enums';
 import { Orders } from '../orders/orders';
 import { AttemptOutcome } from './attempt-outcome';
 import { OrderAttempt, type Purchase } from './order-attempt';
@@ -130,27 +131,33 @@ it.each<[string, typeof latest, number[], boolean]>([
   expect(!!localStorage.getItem(PENDING_ORDER)).toBe(isOpen);
 });
 
-it.each([
+it.each<[string, number, number[], string[], OrderStatus?]>([
   ['has arrived', 118, [4], []],
   ['hasn’t', 117, [], [free]],
+  ['hasn’t, though that was approved before', 118, [], [free], 118],
   ['came too late for a cancelled order', 4, [], [free]],
   ['concerns an order that isn’t there any more', 0, [], [free]],
-])('what the shopper approved of an order %s', async (_, status, found, requests) => {
-  await leaveWhileSending({ orderId: 4, cartId: undefined });
+])('what the shopper approved of an order %s', async (_, status, found, requests, before = 117) => {
+  await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
   statusId = status;
   await look();
   expect([shown, asked]).toEqual([found, requests]);
 });
 
-it.each([
-  ['isn’t paid again when another device has done so', 118, 'placed', 0],
-  ['is paid while it waits for that', 117, 'placed', 1],
-  ['is paid though nobody can say how it stands', 0, 'placed', 1],
-])('what the shopper approved of an order %s', async (_, status, is, times) => {
+it.each<[string, number, number, OrderStatus?]>([
+  ['isn’t paid again when another device has done so', 118, 0],
+  ['is paid while it waits for that', 117, 1],
+  ['is paid where only that is left', 118, 1, 118],
+  ['is paid though nobody can say how it stands', 0, 1],
+])('what the shopper approved of an order %s', async (_, status, times, before = 117) => {
   statusId = status;
   const send = vi.fn(async () => ({ id: 4 }));
-  const purchase = { order: { orderId: 4, payments: [] }, total: { shown: 100, now: () => 100 }, send };
-  expect(await start().run(purchase)).toMatchObject({ is, id: 4 });
+  const purchase = {
+    order: { orderId: 4, statusId: before, payments: [] },
+    total: { shown: 100, now: () => 100 },
+    send,
+  };
+  expect(await start().run(purchase)).toMatchObject({ is: 'placed', id: 4 });
   expect(send).toHaveBeenCalledTimes(times);
 });
 

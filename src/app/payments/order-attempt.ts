@@ -215,14 +215,14 @@ export class OrderAttempt {
   }
 
   private describe({ order, total, due = total.shown }: Payable): Attempt {
-    const { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
+    const { orderId, statusId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
     const { creditCards = [] } = this.user.settings;
     const approved = approvedOf(payments).map(({ chargeType: _, ...payment }) => {
       const { amount, creditCardId, isMain, preAuthAmount } = payment;
       const lastFourDigits = creditCards.find(({ id }) => id === creditCardId)?.lastFourDigits;
       return { ...payment, cvv: undefined, lastFourDigits, amount: amount ?? (isMain ? due : (preAuthAmount ?? due)) };
     });
-    const query = { orderId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total: total.shown };
+    const query = { orderId, statusId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total: total.shown };
     return { ...query, branchId: this.chosen.branch?.id, approved, quantities: quantitiesIn(this.cart) };
   }
 }

@@ -5,7 +5,6 @@ import type { RequestError } from '../frame/api/types';
 import { quietly } from '../frame/quietly';
 import { ORDER_STATUSES, type OrderStatus } from '../orders/enums';
 import { Orders } from '../orders/orders';
-import type { Order } from '../orders/types';
 import { PAYMENT_METHODS } from './methods';
 import type { OrderPayment } from './types';
 
@@ -15,6 +14,8 @@ const { CANCELLED, USER_CONFIRMED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 export interface OrderQuery {
   /** A placed order that is to change: to what the cart holds, or without a cart to what the store has made of it. */
   orderId?: number;
+  /** Where that order stood when the shopper read what it costs: it says nothing new as long as it stands there. */
+  statusId?: OrderStatus;
   cartId?: number;
   areaId?: number;
   deliveryTimeId?: number;
@@ -30,9 +31,7 @@ export class OrderSearch {
 
   async ask(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
-    if (changed && !cartId) {
-      return isApproved(await this.orders.getOrderStatus(changed)) ? changed : undefined;
-    }
+    if (changed && !cartId) return isApproved(await this.orders.getOrderStatus(changed), about) ? changed : undefined;
     const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
     const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
     const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
@@ -47,7 +46,7 @@ export class OrderSearch {
     const { orderId: changed, cartId } = about;
     if (!changed) return this.ask(about, branchId);
     const now = cartId ? undefined : await quietly(this.orders.getOrderStatus(changed));
-    return now?.statusId === USER_CONFIRMED ? changed : undefined;
+    return now?.statusId === USER_CONFIRMED && isApproved(now, about) ? changed : undefined;
   }
 
   /** The back end may refuse to say it, as of a cart or slot that is long gone. The latest orders tell it as well. */
@@ -59,7 +58,7 @@ export class OrderSearch {
       const { cartId, orderId } = about;
       const latest = await this.orders.getLatest();
       const order = latest.find(each => (cartId ? each.cartId === cartId : each.id === orderId));
-      return cartId || isApproved(order) ? order?.id : undefined;
+      return cartId || isApproved(order, about) ? order?.id : undefined;
     }
   }
 
@@ -80,6 +79,6 @@ export class OrderSearch {
 const isSameCard = (digits?: string, others?: string): boolean =>
   !digits || !others || digits === others || Number(digits) === Number(others);
 
-/** It no longer waits for the shopper to approve what the store has changed. */
-const isApproved = (order?: Pick<Order, 'statusId'> & { statusId?: OrderStatus }): boolean =>
-  !!order && order.statusId !== WAITING_FOR_CONFIRMATION && order.statusId !== CANCELLED;
+/** What the store has changed is approved and paid: the order has gone on since, and waits for the shopper no longer. */
+const isApproved = (order: { statusId?: OrderStatus } | undefined, { statusId: before }: OrderQuery): boolean =>
+  !!order && ![before, WAITING_FOR_CONFIRMATION, CANCELLED].includes(order.statusId);

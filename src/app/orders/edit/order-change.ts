@@ -63,7 +63,7 @@ export class OrderChange {
   }
 
   async run(
-    { id: orderId, branchAreaId: areaId, initialCheckoutCharge = 0 }: Order,
+    { id: orderId, statusId, branchAreaId: areaId, initialCheckoutCharge = 0 }: Order,
     data: ChangeRequest,
     { total, approve = [] }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
   ): Promise<Ending<ChangeAnswer>> {
@@ -73,7 +73,7 @@ export class OrderChange {
       ? '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate'
       : `/v2/retailers/:rid/orders/${orderId}/_finishUserConfirm`;
     const purchase: Purchase<ChangeAnswer> = {
-      order: { orderId, cartId, areaId, ...slot, payments: payment ? [payment] : (payments ?? []) },
+      order: { orderId, statusId, cartId, areaId, ...slot, payments: payment ? [payment] : (payments ?? []) },
       total,
       due: roundCurrency(total.shown - initialCheckoutCharge),
       approve,
