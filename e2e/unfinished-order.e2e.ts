@@ -49,6 +49,25 @@ test('an order to another town keeps its area and its step, until the stored add
   await expect(page).toHaveURL(/address$/);
 });
 
+test('who changes their address in another tab while the checkout is open has the order brought there', async ({
+  page,
+  demo,
+}) => {
+  await toPayment(page, demo);
+  const comeBack = async () => {
+    const read = page.waitForResponse(/\/users\/501\?/);
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await read;
+  };
+  await comeBack();
+  await page.waitForTimeout(500);
+  await expect(page).toHaveURL(/payment$/);
+  Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
+  await comeBack();
+  await expect(page).toHaveURL(/address$/);
+  await expect(page.getByLabel('House number')).toHaveValue('99');
+});
+
 test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({
   page,
   demo,

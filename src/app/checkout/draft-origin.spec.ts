@@ -10,6 +10,9 @@ import { OrderDraft } from './order-draft';
 
 const HOUR = 3_600_000;
 
+/** What another device has done by the time the record is read again. */
+let elsewhere: () => unknown = () => undefined;
+
 function openShop() {
   const settings = {
     id: 501 as number | undefined,
@@ -23,7 +26,7 @@ function openShop() {
     [Cart, cart],
     [ChosenArea, chosen],
     [DeliveryMode, mode],
-    [User, { settings }],
+    [User, { settings, renew: async () => elsewhere() }],
   ];
   TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
   return { cart, chosen, mode, settings };
@@ -52,7 +55,10 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   return [!!keptDetails(1).address, !!state, !!paymentDetails];
 }
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  elsewhere = () => undefined;
+});
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
   ['nothing', () => undefined, [true, true, true]],
@@ -76,4 +82,16 @@ it('a login that expires in the checkout changes nothing', () => {
 
 it('a cart of the store’s begins an order of its own', () => {
   expect(comeBack(() => undefined, 'pickAndGo')).toEqual([false, false, false]);
+});
+
+it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
+  ['address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), true],
+  ['cards', ({ settings }) => (settings.creditCards = []), false],
+  ['login', ({ settings }) => (settings.id = undefined), false],
+])('whose %s changes elsewhere while the checkout is open begins anew there: %s', async (_, change, isOther) => {
+  const shop = openShop();
+  const hasMoved = TestBed.inject(DraftOrigin).follow({ onDestroy: () => undefined } as unknown as DestroyRef);
+  expect(await hasMoved()).toBe(false);
+  elsewhere = () => change(shop);
+  expect(await hasMoved()).toBe(isOther);
 });

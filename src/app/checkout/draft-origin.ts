@@ -6,11 +6,15 @@ import { ChosenArea } from '../areas/chosen-area';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
 import { Cart } from '../cart/cart';
+import { quietly } from '../frame/quietly';
 import { dropDetails } from './address/given-details';
 import { type MadeFrom, OrderDraft } from './order-draft';
 
 const { PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 const DAY = 24 * 60 * 60 * 1000;
+
+/** As far as both are known. */
+const isOther = (before?: string, now?: string): boolean => !!before && !!now && before !== now;
 
 /**
  * Knows what an unfinished order was made from, so that the checkout goes on only with what still holds of it:
@@ -27,13 +31,20 @@ export class DraftOrigin {
   private readonly mode = inject(DeliveryMode);
   private readonly user = inject(User);
 
-  /** The checkout is open: until it is left, what changes is the shopper's doing there, but for their name and address. */
-  follow(destroyRef: DestroyRef): void {
+  /**
+   * The checkout is open: until it is left, what changes is the shopper's doing there, but for their name and address. What
+   * is answered finds out whether these are others by now, by another tab or device.
+   */
+  follow(destroyRef: DestroyRef): () => Promise<boolean> {
     const { home } = this.now;
     this.draft.madeFrom = undefined;
     destroyRef.onDestroy(() => {
       if (this.draft.method) this.draft.madeFrom = { ...this.now, home };
     });
+    return async () => {
+      await quietly(this.user.renew());
+      return isOther(home, this.now.home);
+    };
   }
 
   /** Before the checkout opens, for that way to deliver if it is known. The store's cart is never the shopper's own. */
@@ -42,10 +53,9 @@ export class DraftOrigin {
     const { madeFrom: before = now } = draft;
     const isOtherCart = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);
     const isOver = isOtherCart || before.cartId !== now.cartId || now.at - before.at > DAY;
-    const hasChanged = (what: 'home' | 'money') => !!before[what] && !!now[what] && before[what] !== now[what];
     if (isOver) dropDetails();
-    if (isOver || before.place !== now.place || hasChanged('home')) draft.begin();
-    else if (hasChanged('money')) draft.paymentDetails = undefined;
+    if (isOver || before.place !== now.place || isOther(before.home, now.home)) draft.begin();
+    else if (isOther(before.money, now.money)) draft.paymentDetails = undefined;
   }
 
   private get now(): MadeFrom {

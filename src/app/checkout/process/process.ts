@@ -100,7 +100,7 @@ export class CheckoutProcessCtrl implements OnInit {
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
-    inject(DraftOrigin).follow(destroyRef);
+    const hasMoved = inject(DraftOrigin).follow(destroyRef);
     // A club's card that another device brings changes the price, but takes nobody out of their order.
     void inject(Session).withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
@@ -110,7 +110,13 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('cart.update.complete', () => this.count(), destroyRef);
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
     replaceBars(() => this.hasBack);
-    whenBack(() => (this.isCartGone ? this.exit() : this.renewTimes()));
+    whenBack(async () => {
+      // Who pays in another app, or looks at the map, goes on there.
+      if (this.steps.isPlacing || this.isNativeMapOpening) return;
+      if (this.isCartGone) this.exit();
+      else if (await hasMoved()) await this.beginAnew();
+      else await this.renewTimes();
+    });
     destroyRef.onDestroy(() => {
       followed();
       quietly(this.timeCheck.end());
@@ -267,6 +273,13 @@ export class CheckoutProcessCtrl implements OnInit {
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
     this.timeChecked = this.checkTime();
+  }
+
+  /** The order would go to where the shopper lived before, and their record take that back. */
+  private async beginAnew(): Promise<void> {
+    await this.design.allClosed();
+    if (this.steps.isPlacing || this.destroyRef.destroyed) return;
+    await quietly(this.state.go(PROCESS, { method: this.draft.method }, { reload: CHECKOUT, location: 'replace' }));
   }
 
   /** Who comes back after a night doesn't read only once the order is sent, or even paid, that its time has passed. */
