@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { lineOf } from '../demo/data/orders.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, hold, logIn, requests, test, type } from './shop.ts';
+import { cart, expect, follow, hold, logIn, requests, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -198,6 +198,25 @@ test('a past order goes into the cart again, but for what is there already', asy
   expect(cart(demo)).toContain('Cottage cheese 5% 4 units');
   // It came in the place of the cottage cheese.
   expect(cart(demo).join()).not.toContain('Labneh');
+});
+
+test('what is chosen of a past order stays so when the page loads anew, but not for who opens it once more', async ({
+  page,
+  demo,
+}) => {
+  const { id } = ordersOf(demo).find(({ lines }) => lines!.some(({ name }) => name?.includes('Cottage')))!;
+  const line = page.locator('list-item', { hasText: 'Cottage' });
+  await page.goto(`/orders/${id}`);
+  await line.getByRole('checkbox').check();
+  await line.getByRole('button', { name: 'Increase the amount' }).click();
+  const chosen = await line.getByRole('textbox').inputValue();
+  await page.reload();
+  await expect(line.getByRole('checkbox')).toBeChecked();
+  await expect(line.getByRole('textbox')).toHaveValue(chosen);
+  await follow(page, '/specials');
+  await expect(line).toHaveCount(0);
+  await follow(page, `/orders/${id}`);
+  await expect(line.getByRole('checkbox')).not.toBeChecked();
 });
 
 test('what was ordered and is sold out now can be replaced', async ({ page, demo }) => {

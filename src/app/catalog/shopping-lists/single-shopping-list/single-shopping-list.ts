@@ -29,6 +29,7 @@ import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import { Direction, ListItem, haveProperties, lineInCart, listItems, propertyOf, stepped, toCartLine } from '../items';
+import { keepChoice } from '../kept-choice';
 import { ListItemRow } from '../list-item/list-item';
 import { type ServerList, ShoppingList } from '../shopping-list';
 
@@ -77,6 +78,7 @@ export class SingleShoppingListCtrl {
   private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
+  private readonly ticks = keepChoice(`list ${this.listId}`, () => this.ticked);
   /** So many of its products aren't sold any more, as the shopper knows. */
   private gone = 0;
   private renewing?: Promise<void>;
@@ -131,6 +133,7 @@ export class SingleShoppingListCtrl {
       Object.assign(before.get(keyByLine(item)) ?? item, { comments: undefined, ...item }),
     );
     for (const item of known) {
+      if (!before.size) item.isChoosing = this.ticks[keyByLine(item)];
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
       // Pieces are whole: an older list may hold a weight all the same.
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
@@ -189,6 +192,13 @@ export class SingleShoppingListCtrl {
   /** What is in the cart already is ticked only if the shopper wants more of it. */
   protected isChoosing(item: ListItem): boolean {
     return item.isChoosing ?? !lineInCart(this.cart, item);
+  }
+
+  /** As far as the shopper has said it. */
+  private get ticked(): Record<string, boolean | undefined> {
+    return this.allItems
+      ? Object.fromEntries(this.allItems.map(item => [keyByLine(item), item.isChoosing]))
+      : this.ticks;
   }
 
   protected choose(item: ListItem): void {

@@ -11,6 +11,7 @@ import {
   stepped,
   toCartLine,
 } from '../../../catalog/shopping-lists/items';
+import { keepChoice } from '../../../catalog/shopping-lists/kept-choice';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { written } from '../../../frame/filters/dates';
@@ -27,6 +28,9 @@ import { Orders } from '../../orders';
 import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 import { canPick, pickedLine } from './picked-line';
+
+/** By the lines' ids. */
+type Choice = Record<string, Partial<ListItem>>;
 
 /** A past order, from which the shopper puts what they want into the cart again. */
 @Component({
@@ -49,8 +53,9 @@ export class SingleOrderItemCtrl {
   protected linesByCategories: LineGroup[] = [];
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
   private readonly places = inject(Places);
-  /** By the lines' ids, what was chosen of them when the shopper left the screen to which they come back. */
-  private readonly chosen = this.places.kept(SingleOrderItemCtrl) as Map<unknown, Partial<ListItem>> | undefined;
+  private readonly beforeReload = keepChoice(`order ${this.orderId}`, () => this.choice);
+  /** What was chosen when the shopper left the screen to which they come back. */
+  private readonly chosen = (this.places.kept(SingleOrderItemCtrl) as Choice | undefined) ?? this.beforeReload;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected readonly slotText = shortSlotText;
   protected readonly isDelivery = isDelivered;
@@ -67,7 +72,7 @@ export class SingleOrderItemCtrl {
     order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
     for (const line of order.lines) {
       const item = pickedLine(line);
-      const chosen = this.chosen?.get(line.id);
+      const chosen = this.chosen[line.id];
       if (item && chosen) Object.assign(item, chosen).product.soldBy = chosen.soldBy ?? undefined;
       this.items.set(line, item);
     }
@@ -75,9 +80,10 @@ export class SingleOrderItemCtrl {
     void this.cart.setCartLineReplacements([...this.items.values()].filter(item => !!item));
   });
 
-  private get choice(): Map<unknown, Partial<ListItem>> {
+  private get choice(): Choice {
+    if (!this.order) return this.chosen;
     const items = [...this.items].filter(([, item]) => item);
-    return new Map(
+    return Object.fromEntries(
       items.map(([{ id }, item]) => {
         const { isChoosing, quantity, soldBy, productPropertyValueId } = item!;
         return [id, { isChoosing, quantity, soldBy, productPropertyValueId }];
