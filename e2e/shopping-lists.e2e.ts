@@ -54,21 +54,6 @@ test('an amount that is changed on a list just before a reload is kept', async (
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
-test('what isn’t wanted of a list this time stays out of the cart, though the page was loaded anew', async ({
-  page,
-  demo,
-}) => {
-  await page.goto('/shop-lists/1');
-  const eggs = row(page, 'Eggs').getByRole('checkbox');
-  await eggs.uncheck();
-  await page.reload();
-  await expect(row(page, 'Fresh milk 3%').getByRole('checkbox')).toBeChecked();
-  await expect(eggs).not.toBeChecked();
-  await page.getByRole('button', { name: 'Add to cart' }).click();
-  await expect.poll(() => cart(demo)).toHaveLength(5);
-  expect(cart(demo).join()).not.toContain('Eggs');
-});
-
 test('an amount that is changed on a list without a network arrives once there is one', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
@@ -162,6 +147,21 @@ test('a list is made of the cart, named, and gone with its last product', async 
 
 test.describe('in a shop whose cart isn’t sorted', () => {
   test.use({ settings: { sortCartByCategories: false } });
+
+  test('what isn’t wanted of a list this time stays out of the cart, though the page was loaded anew', async ({
+    page,
+    demo,
+  }) => {
+    await page.goto('/shop-lists/1');
+    const eggs = row(page, 'Eggs').getByRole('checkbox');
+    await eggs.uncheck();
+    await page.reload();
+    await expect(row(page, 'Fresh milk 3%').getByRole('checkbox')).toBeChecked();
+    await expect(eggs).not.toBeChecked();
+    await page.getByRole('button', { name: 'Add to cart' }).click();
+    await expect.poll(() => cart(demo)).toHaveLength(5);
+    expect(cart(demo).join()).not.toContain('Eggs');
+  });
 
   test('only what is ticked goes into the cart, and nothing while one of that lacks its cut', async ({
     page,
