@@ -54,6 +54,8 @@ export class Household {
       this.wants.begin(name, amount);
     }
     const ordered = this.wants.names;
+    const names = state.products.map(english);
+    const isUnique = (name: string) => names.indexOf(name) === names.lastIndexOf(name);
     this.fresh = state.products
       .filter(({ branch, isWeighable, productProperties }) => {
         const { isActive, isVisible, isOutOfStock, ageRestriction, specials } = branch as Record<string, unknown>;
@@ -61,7 +63,7 @@ export class Household {
         return isActive && isVisible && isPlain && !isWeighable && !productProperties;
       })
       .map(english)
-      .filter(name => /^[\w ]+$/.test(name) && !ordered.includes(name));
+      .filter(name => /^[\w ]+$/.test(name) && isUnique(name) && !ordered.includes(name));
     this.known = new Map(this.orders.map(order => [order.id, JSON.stringify(order)]));
   }
 
