@@ -65,7 +65,7 @@ function start(): OrderAttempt {
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
       { provide: SHOW_FOUND, useValue: async ({ foundId }: { foundId: number }) => void shown.push(foundId) },
       { provide: TotalCheck, useValue: { findProblem: async () => undefined } },
-      { provide: User, useValue: { settings: {} } },
+      { provide: User, useValue: { settings: {}, refresh: vi.fn(async () => undefined) } },
     ],
   });
   return TestBed.inject(OrderAttempt);
@@ -173,6 +173,13 @@ it.each<[string, Answer[], string, string[]]>([
   expect(await start().run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
+});
+
+it('a card that was refused may have been deleted elsewhere: the shopper’s are read again, whatever the refusal says', async () => {
+  const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
+  const order = { orderId: 4, cartId: 9, payments: [] };
+  await start().run({ order, total: { shown: 100, now: () => 100 }, send });
+  expect(TestBed.inject(User).refresh).toHaveBeenCalledOnce();
 });
 
 it('a change isn’t sent once another device has ended the edit, though the cart costs the same', async () => {

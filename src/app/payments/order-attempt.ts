@@ -81,7 +81,7 @@ export class OrderAttempt {
     this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
     if (ending === 'busy') return { is: 'given up' };
     // The card may have been deleted on another device: it isn't to be chosen again.
-    if (ending.is === 'refused' && ending.failure.response?.paymentError) void this.user.refresh();
+    if (ending.is === 'refused') void this.user.refresh();
     return ending;
   }
 

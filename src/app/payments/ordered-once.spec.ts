@@ -184,7 +184,10 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
           provide: TotalCheck,
           useValue: { findProblem: (total: Total, id: number) => whileOpen(findProblem(total, id)) },
         },
-        { provide: User, useValue: { settings: { creditCards: [{ id: 1, lastFourDigits: '1111' }] } } },
+        {
+          provide: User,
+          useValue: { settings: { creditCards: [{ id: 1, lastFourDigits: '1111' }] }, refresh: () => undefined },
+        },
       ],
     });
     const attempt = injector.get(OrderAttempt);
