@@ -8,7 +8,7 @@ function listed() {
   let top = 0;
   const list = {
     clientHeight: 800,
-    scrollHeight: 1000,
+    scrollHeight: 800,
     style: {},
     get scrollTop() {
       return top;
@@ -22,13 +22,14 @@ function listed() {
 }
 
 it.each([
-  ['however long that takes to come', undefined, 5000],
-  ['but not under the finger of who goes on before', 'pointerdown', 2200],
-])('who comes back to a long list finds their place, %s', async (_, sign, place) => {
+  ['however long that takes to come', 0, 5000],
+  ['though they have pressed "back" twice', 100, 5000],
+  ['but not under the finger of who goes on before', 5000, 2000],
+])('who comes back to a long list finds their place, %s', async (_, tappedAfter, place) => {
   const list = listed();
   scrollBack(list, 5000);
-  await vi.advanceTimersByTimeAsync(5000);
-  if (sign) dispatchEvent(new Event(sign));
+  await vi.advanceTimersByTimeAsync(tappedAfter);
+  if (tappedAfter) dispatchEvent(new Event('pointerdown'));
   await vi.advanceTimersByTimeAsync(20_000);
   expect(list.scrollTop).toBe(place);
 });

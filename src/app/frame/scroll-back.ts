@@ -6,11 +6,10 @@ export function scrollBack(element: HTMLElement, top: number): void {
   let end = performance.now() + FILLS_UP_MS;
   let reached = 0;
   let furthest = 0;
-  // Nothing is to move under the finger, however long the rest takes to come.
+  // Nothing moves under the finger, however long the rest takes to come. A tap before there is any was "back" once more.
   const used = new AbortController();
-  for (const sign of ['pointerdown', 'keydown']) {
-    addEventListener(sign, () => used.abort(), { capture: true, signal: used.signal });
-  }
+  const use = () => void (reached && used.abort());
+  for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, signal: used.signal });
   const step = () => {
     const { scrollTop, scrollHeight, clientHeight } = element;
     // What it leaves out after all makes it shorter, and moves the shopper up to its end.
