@@ -29,7 +29,7 @@ import type { EditEntry } from './edit-entry';
  *                              is in the checkout       keeps its cart and ends the edit, without a question
  *                              has no cart              leaves the edit alone, and begins a cart of its own
  *                              starts, or logs in       joins the edit
- *                              begins to edit the same  joins the edit, with all that was changed there
+ *                              begins to edit the same  joins the edit if it comes upon that cart, else has its own
  *                              begins to edit another   ends the edit first
  *     changes lines            edits the same           takes them over; of a line that both change, the last sent holds
  *     ends the edit            edits the same           says so, and keeps what the cart has by then
@@ -147,13 +147,14 @@ export class OrderEdit {
 
   /** Another device edits an order in the server's cart: answers whether this one joins. */
   async mayJoin(orderId: number): Promise<boolean> {
-    const { isOnItsWay, orderId: knownId, early } = editNote();
+    const { early, orderId: knownId } = editNote();
     // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
-    const isMeantHere = this.entering || !this.isSynchronised;
-    const isMeant = isMeantHere || (isOnItsWay && orderId === knownId);
+    const isOurs = !!this.entering || !this.isSynchronised;
+    const isOfOtherTab = !isOurs && orderId === knownId;
+    const isMeant = isOurs || isOfOtherTab;
     if (this.isLoggedIn && (!isMeant || this.cart.isApart)) return (await this.entry()).mayJoin(orderId);
-    // Another tab is about to: what was put in here before isn't for the order.
-    if (!isMeantHere && isMeant) changeNote({ early: { ...early, ...quantitiesIn(this.cart) } });
+    // What was put in here before isn't for the order.
+    if (isOfOtherTab) changeNote({ early: { ...early, ...quantitiesIn(this.cart) } });
     return true;
   }
 

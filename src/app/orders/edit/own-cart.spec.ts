@@ -142,6 +142,15 @@ it('one more of an order’s product, put in while its edit begins, is the shopp
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
 });
 
+it('a tab goes on with what another one edits, and asks nothing', async () => {
+  const device = await start({ amounts: {} });
+  const amounts = { [MILK]: 2, [BREAD]: 1 };
+  changeNote({ orderId: 4 });
+  device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
+  expect(await device.settled()).toEqual({ amounts, editOrderId: 4, said: [] });
+  expect(device.edit.order?.id).toBe(4);
+});
+
 it('a tab notes what it has put in before another one began to edit an order', async () => {
   const { cart, edit } = await start({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
