@@ -263,9 +263,11 @@ export class Hand {
     const line = device.page.locator('cart-line').filter({ has: device.page.getByText(name, { exact: true }) });
     // What is marked removed comes back as one, however many there were.
     if (by > 0 && (await line.getByText('Removed', { exact: true }).isVisible())) this.household.giveUp(device, [name]);
+    // It still stands here, while another device has gone where it isn't taken: it comes back as it was.
+    const wasCut = !this.household.has(name);
     for (let times = by > 0 ? this.pick([1, 2, 4]) : 1; times > 0; times--) {
       if (!(await device.press(line.getByRole('button', { name: button })))) return;
-      this.household.change(name, by, device);
+      this.household.change(name, by, device, wasCut);
     }
   }
 

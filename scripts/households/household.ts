@@ -91,11 +91,16 @@ export class Household {
   }
 
   /** On that device so many were put in, or taken out. For an order in edit that may come to nothing. */
-  change(name: string, by: number, device: Device): void {
+  change(name: string, by: number, device: Device, mayFail = false): void {
     const isEdited = ({ id, statusId }: PlacedOrder) =>
       statusId === NEW && this.held.carts.some(({ editOrderId }) => editOrderId === id);
-    const mayFail = this.held.isWeighed(name) || this.orders.some(isEdited);
-    this.wants.change(name, { by, device, mayFail });
+    const isOpen = mayFail || this.held.isWeighed(name) || this.orders.some(isEdited);
+    this.wants.change(name, { by, device, mayFail: isOpen });
+  }
+
+  /** There is some of it in a cart or an order. */
+  has(name: string): boolean {
+    return this.held.inCarts(name) + this.held.ordered(name) > 0;
   }
 
   /** Whatever there is of these may go. */

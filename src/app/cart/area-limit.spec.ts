@@ -102,7 +102,7 @@ it('so does what another tab has just cut, though this one still had it in the c
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('on top of what another device has put in of it since, but not of what the shopper has put in again here', async () => {
+it('as much as before, if another device has put in less of it since; what the shopper has put in again here stays so', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -113,7 +113,7 @@ it('on top of what another device has put in of it since, but not of what the sh
   await look();
   expect(amounts()).toEqual([1, 1]);
   await goTo();
-  expect(amounts()).toEqual([3, 1]);
+  expect(amounts()).toEqual([2, 1]);
 });
 
 it('or into the next cart, as much as the area takes; not into each place that becomes free', async () => {

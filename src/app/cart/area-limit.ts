@@ -8,12 +8,11 @@ import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { isOwnCart } from '../orders/edit/edit-note';
 import { CartLines } from './cart-lines';
-import { cleanQuantity, isActiveProductLine, keyByLine } from './line';
+import { isActiveProductLine, keyByLine } from './line';
 import { isPaying } from './paying';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import { additionsBeyond, serverLine } from './sync/server-line';
-import { isOld } from './sync/waiting';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
@@ -113,7 +112,7 @@ export class AreaLimit {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** As much as there is room for. What others have put in of it since then stays on top. */
+  /** As much as there is room for. Of what others have put in again there is no less than before. */
   private async bringBack(): Promise<void> {
     const { chosen, held, server } = this;
     const { branchAreaId: areaId } = chosen;
@@ -133,9 +132,7 @@ export class AreaLimit {
     const back = isToWait ? [] : lines.filter(each => isHere(each) || room-- > 0);
     const left = lines.filter(each => !back.includes(each));
     this.keep({ ...cut, ...(isToWait ? { userId: this.here.userId } : this.here) }, Object.fromEntries(left));
-    // After so long the cart may never have heard that it was to leave.
-    const missing = isOld(cut.cutAt ?? 0) ? back.filter(each => !isHere(each)) : back;
-    if (missing.length) this.putIn(missing);
+    if (back.length) this.putIn(back);
   }
 
   private putIn(back: [string, ServerCartLine][]): void {
@@ -146,7 +143,7 @@ export class AreaLimit {
         gone[key] = cut;
         return [];
       }
-      Object.assign(line, { quantity: cleanQuantity(line.quantity + cut.quantity), comments: cut.comments });
+      Object.assign(line, { quantity: Math.max(line.quantity, cut.quantity), comments: cut.comments });
       this.held.change(line);
       return line;
     });
