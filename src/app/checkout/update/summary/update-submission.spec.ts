@@ -145,7 +145,7 @@ async function submit(setup: Setup) {
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },
       { provide: UpdateSteps, useValue: steps },
-      { provide: User, useValue: { settings: {} } },
+      { provide: User, useValue: { settings: {}, refresh: async () => undefined } },
       UpdateDraft,
     ],
   });
