@@ -22,6 +22,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
+import { wait } from '../../frame/wait';
 import { Orders } from '../orders';
 import type { Order } from '../types';
 import { changeNote, editNote, isUnfinished, noteEdit, noteEnd, replaceNote } from './edit-note';
@@ -40,6 +41,8 @@ import { OwnCart } from './own-cart';
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
+/** So long the shopper waits until what they have agreed to lose is gone. */
+const DROPS_WITHIN = 5000;
 
 /** Another tab may have ended the edit, and its cart with it. */
 const unlessGone = (failure: unknown): void => {
@@ -97,7 +100,9 @@ export class CartSwap {
   begin(orderId: number, given: CartLine[] = []): Promise<Order> {
     return this.inTurn(async () => {
       const order = await this.reopen(orderId);
-      if (given.length) quietly(this.own.drop(given));
+      const dropped = given.length ? quietly(this.own.drop(given)) : undefined;
+      // In another branch the app starts anew, which would cut that short.
+      if (order.branchId !== this.chosen.branch?.id) await Promise.race([dropped, wait(DROPS_WITHIN)]);
       return order;
     });
   }

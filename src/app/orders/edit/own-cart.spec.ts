@@ -1,9 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
+import { BranchChoice } from '../../areas/branch-choice';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { Config } from '../../frame/config/config';
 import { MDesign, type Message } from '../../frame/dialogs/m-design';
+import { wait } from '../../frame/wait';
 import { changeNote, editNote } from './edit-note';
 
 beforeEach(() => {
@@ -199,4 +201,19 @@ it('an order that another device has updated since its edit began is known for t
   TestBed.resetTestingModule();
   const again = openDevice(backEnd);
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
+});
+
+it('what the shopper has agreed to lose is gone before the app starts anew in the order’s branch', async () => {
+  const device = await start();
+  const { backEnd, edit } = device;
+  const { answer } = backEnd;
+  backEnd.answer = async request => {
+    if (request.url.endsWith('/carts/7')) await wait(50);
+    return answer.call(backEnd, request);
+  };
+  const left = vi.fn();
+  const changeBranch = async () => void left({ ...backEnd.carts.get(7)!.amounts });
+  Object.assign(TestBed.inject(BranchChoice), { changeBranch });
+  await edit.offer(backEnd.order);
+  expect(left).toHaveBeenCalledWith({});
 });
