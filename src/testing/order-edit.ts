@@ -116,7 +116,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     answer,
     providers: [
       ...useValues.map(([provide, useValue]) => ({ provide, useValue })),
-      fill(MAY_JOIN_EDIT, orderId => inject(OrderEdit).mayJoin(orderId)),
+      fill(MAY_JOIN_EDIT, (orderId, cartId) => inject(OrderEdit).mayJoin(orderId, cartId)),
     ],
   });
   const { cart } = made;

@@ -18,7 +18,7 @@ export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefin
  * Another device has made the server's cart the edit of an order: answers whether it is that here, too. Otherwise the
  * lines here hold, and the order isn't in edit any more.
  */
-export const MAY_JOIN_EDIT = hook<(orderId: number) => Promise<boolean>>('mayJoinEdit of Cart');
+export const MAY_JOIN_EDIT = hook<(orderId: number, cartId: number) => Promise<boolean>>('mayJoinEdit of Cart');
 
 const { COUPON, PRODUCT, REGISTER_LOYALTY } = CART_LINE_TYPES;
 

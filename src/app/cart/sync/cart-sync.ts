@@ -287,7 +287,7 @@ export class CartSync {
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
     const unsaid = () => Promise.reject({ statusCode: 0 });
-    if (!isNew || (await this.mayJoinEdit(cart.editOrderId!).catch(unsaid))) return answer;
+    if (!isNew || (await this.mayJoinEdit(cart.editOrderId!, cart.id).catch(unsaid))) return answer;
     if (!cartId) return {};
     // That device may have put the order's lines in while the shopper was asked.
     const latest = await ask();

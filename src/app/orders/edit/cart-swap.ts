@@ -109,7 +109,7 @@ export class CartSwap {
 
   /** The cart edits that order, whichever device began it. */
   take(order: Order): void {
-    noteEdit(order);
+    noteEdit(order, this.cart.serverCartId);
     // After a reload it may have been updated elsewhere, which the cart knows nothing of.
     order.cartId = editNote().madeFrom;
     this.edit.mayHaveBrokenOff = false;

@@ -10,6 +10,8 @@ const OLD_KEY = 'zentaroAddEditOrderLines';
 /** What the device remembers of the edit of an order, for all tabs and after a reload. */
 export interface EditNote {
   orderId?: number;
+  /** The cart that edits it: in another one it is another edit. */
+  cartId?: number;
   /** From which cart it was when its edit began here: who has updated it since has made it from another. */
   madeFrom?: number;
   /** The order's lines have yet to go into the cart. The app may start anew before that, as for another branch. */
@@ -60,10 +62,11 @@ export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.
 
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
 
-/** That order is in edit. What was noted of another one says nothing about it. */
-export function noteEdit({ id: orderId, cartId: madeFrom }: Order): void {
-  const { orderId: before = orderId, ownCartId, ownPlace, ...rest } = editNote();
-  replaceNote({ madeFrom, ...(before === orderId && rest), ownCartId, ownPlace, orderId, isEndedHere: undefined });
+/** That order is in edit in that cart. What was noted of another edit says nothing about this one. */
+export function noteEdit({ id, cartId: madeFrom }: Order, cartId?: number): void {
+  const { orderId = id, cartId: before = cartId, ownCartId, ownPlace, ...rest } = editNote();
+  const isSame = orderId === id && before === cartId;
+  replaceNote({ madeFrom, ...(isSame && rest), ownCartId, ownPlace, orderId: id, cartId, isEndedHere: undefined });
 }
 
 /** No order is in edit any more, but the shopper's own has yet to come back. */

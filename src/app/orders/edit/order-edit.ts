@@ -146,11 +146,11 @@ export class OrderEdit {
   }
 
   /** Another device edits an order in the server's cart: answers whether this one joins. */
-  async mayJoin(orderId: number): Promise<boolean> {
-    const { early, orderId: knownId } = editNote();
+  async mayJoin(orderId: number, cartId: number): Promise<boolean> {
+    const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
     // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
     const isOurs = !!this.entering || !this.isSynchronised;
-    const isOfOtherTab = !isOurs && orderId === knownId;
+    const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
     if (this.isLoggedIn && (!isMeant || this.cart.isApart)) return (await this.entry()).mayJoin(orderId);
     // What was put in here before isn't for the order.

@@ -3,6 +3,7 @@ import { product } from '../../../testing/cart';
 import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ShopperPlace } from '../../areas/shopper-place';
+import { beginNextCart } from '../../cart/ordered-cart';
 import { Config } from '../../frame/config/config';
 import { MDesign, type Message } from '../../frame/dialogs/m-design';
 import { wait } from '../../frame/wait';
@@ -157,7 +158,20 @@ it('a tab notes what it has put in before another one began to edit an order', a
   const { cart, edit } = await start({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
-  expect([await edit.mayJoin(4), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
+  expect([await edit.mayJoin(4, 7), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
+});
+
+it.each([
+  ['that in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['none in which another device edits the same one', 99, { [APPLES]: 1 }],
+])('the next cart of who has just ordered is %s', async (_, id, amounts) => {
+  const { backEnd, cart, settled } = await start();
+  changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
+  backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  backEnd.carts.delete(7);
+  beginNextCart(cart, { [`${RICE}0`]: 10 });
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect((await settled()).amounts).toEqual(amounts);
 });
 
 it('who agrees that an edit clears the cart doesn’t lose what another device puts in meanwhile', async () => {
@@ -201,6 +215,16 @@ it('an order that another device has updated since its edit began is known for t
   TestBed.resetTestingModule();
   const again = openDevice(backEnd);
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
+});
+
+it('what was noted of an edit that has ended elsewhere says nothing about the next one of that order', async () => {
+  const backEnd = new BackEnd();
+  backEnd.order.cartId = 9;
+  backEnd.carts.set(12, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  changeNote({ orderId: 4, cartId: 11, madeFrom: 3, early: { [`${MILK}0`]: 1 } });
+  const { edit } = openDevice(backEnd);
+  await vi.waitFor(() => expect(edit.order?.cartId).toBe(9));
+  expect(editNote().early).toBeUndefined();
 });
 
 it('what the shopper has agreed to lose is gone before the app starts anew in the order’s branch', async () => {
