@@ -169,12 +169,11 @@ export class Hand {
     }
     // What is put in where no more is taken never goes in, while what was brought along there comes back.
     if (/has a limit of/.test(text)) household.wants.refuse(device, device.movedAt);
+    // Which of them is this device's own only its page knows.
     if (/open cart with/.test(text) && /^continue/i.test(name)) {
-      const own = await device.page.evaluate(() => Number(localStorage['serverCartId']));
-      const others = household.held.carts.filter(({ id }) => id !== own);
       household.giveUp(
         device,
-        others.flatMap(({ amounts }) => amounts.map(([each]) => each)),
+        household.held.carts.flatMap(({ amounts }) => amounts.map(([each]) => each)),
       );
     }
     if (/^cancel order$/i.test(name) && /about to cancel/i.test(text)) {
@@ -204,6 +203,9 @@ export class Hand {
     const hasLines = !isSilent && (isCart || (await page.locator('order-contents').isVisible()));
     const lines = hasLines ? this.household.list(await device.linesShown()) : undefined;
     const price = page.locator('summary-total .price, step-frame footer .price').first();
+    // Nobody can read a total that is still being reckoned.
+    const pending = page.locator('.price.skeleton').filter({ visible: true }).first();
+    if (!isCart) await pending.waitFor({ state: 'detached', timeout: 10_000 }).catch(nothing);
     const isPriced = !isSilent && (kind === 'placed' || isCart);
     const text = isCart ? name : await price.innerText({ timeout: 3000 }).catch(() => '');
     const [sum] = /\d[\d,]*\.\d\d/.exec(isPriced ? text : '') ?? [];
