@@ -365,7 +365,8 @@ export class Hand {
     if (late) await context.clock.fastForward(late);
     if (!page.isClosed()) return device.isAway ? device.show(true) : undefined;
     // The web shop can't be opened without a network.
-    if (device.isOffline) await this.findNetwork(device);
+    const offline = this.household.devices.find(each => each.context === context && each.isOffline);
+    if (offline) await this.findNetwork(offline);
     await this.tools.open(device);
     this.household.wants.tell(device);
   }
