@@ -63,7 +63,8 @@ export class EditEntry {
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
-      // The shopper has agreed to lose what they see there, which isn't the order that was in edit before.
+      // The shopper has agreed to lose what they see there, which isn't the order that was in edit before. The lines
+      // themselves take in what other devices change until then, so their amounts are kept as they are now.
       const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
       return (reopened = this.reopen(id, given));
     };
