@@ -36,3 +36,18 @@ it('what only the server knows the price of costs that at once, though the line 
   await vi.advanceTimersByTimeAsync(0);
   expect(cart.lines['10'].finalPriceForView).toBe(10);
 });
+
+it.each([
+  ['300 g', 0.3, undefined, 1],
+  ['three of 300 g', 0.9, 3, 3],
+])(
+  '%s of a product that is sold by the piece by now are whole pieces, also in the order',
+  async (_, quantity, units, pieces) => {
+    const weighed = { retailerProductId: 1, quantity, weighableProductUnits: units, product: product(1) };
+    const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [weighed] } }) });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(cart.lines['10'].quantity).toBe(pieces);
+    await cart.init();
+    expect(requests[1].data!.lines).toMatchObject([{ retailerProductId: 1, quantity: pieces }]);
+  },
+);

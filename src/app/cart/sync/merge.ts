@@ -4,7 +4,7 @@ import { CART_LINE_TYPES } from '../enums';
 import { join } from './joining';
 import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
-import { serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
+import { isOldWeight, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
 import { doNotRemoveTemporarilyMissingItems, isNeedToShowOutOfStockLabel } from '../stock';
 import type { CartLine, CartLocals, ServerCartLine, ServerLine } from '../types';
 
@@ -96,7 +96,8 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, mergin
     if (!line.removed && quantity <= 0) {
       held.mark([line]);
       changes.note([line]);
-    }
+      // Nobody packs a part of a piece.
+    } else if (isOldWeight(from, product)) changes.note([line]);
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;

@@ -1,6 +1,6 @@
 import { CART_LINE_TYPES } from '../enums';
 import { cleanQuantity, isProduct, lineKey } from '../line';
-import { isUnitsWeighable } from '../../product/sale-unit';
+import { inPieces, isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
 import type { CartLine, DeletionLine, NewLine, RequestLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
@@ -76,8 +76,14 @@ export function toNewLine(line: ServerLine, languageId: number): NewLine {
   return { isCase, isPseudo, product };
 }
 
-/** Units where the shopper chose units, else what the server counts. */
-export function serverQuantity({ isCase, weighableProductUnits, quantity }: ServerLine, product: Product): number {
+/** It was weighed once, and is sold by the piece by now. */
+export const isOldWeight = ({ isCase, quantity }: Pick<ServerLine, 'isCase' | 'quantity'>, product: Product): boolean =>
+  !isCase && !product.isWeighable && quantity % 1 > 0;
+
+/** Units where the shopper chose units, and whole pieces of what was weighed once; else what the server counts. */
+export function serverQuantity(from: ServerLine, product: Product): number {
+  const { isCase, weighableProductUnits, quantity } = from;
+  if (isOldWeight(from, product)) return inPieces(quantity, weighableProductUnits);
   const inUnits = !isCase && isUnitsWeighable(product) && weighableProductUnits && quantity;
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }

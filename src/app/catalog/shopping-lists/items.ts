@@ -7,6 +7,7 @@ import { translate } from '../../frame/filters/translate';
 import { roundNumber } from '../../frame/round-number';
 import { propertyText } from '../../product/filters';
 import type { Product, ProductPropertyValue } from '../../product/product';
+import { inPieces } from '../../product/sale-unit';
 
 /** A product on one of the shopper's lists, or among what they usually buy. The cart knows nothing of it. */
 export interface ListItem extends NewLine {
@@ -35,9 +36,14 @@ export const listItems = (items: ServerListItem[]): ListItem[] =>
       ...item,
       id: undefined,
       product: item.product!,
-      quantity: Number(item.quantity) || 0,
+      quantity: wanted(item),
       type: CART_LINE_TYPES.PRODUCT,
     }));
+
+function wanted({ isCase, product, quantity }: ServerListItem): number {
+  const amount = Number(quantity) || 0;
+  return isCase || product!.isWeighable ? amount : inPieces(amount);
+}
 
 /** What one tap on "+" or "-" makes of the wanted quantity. */
 export const stepped = (item: ListItem, direction: Direction, step = quantityInterval(item, item.soldBy)): number =>

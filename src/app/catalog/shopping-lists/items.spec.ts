@@ -1,0 +1,13 @@
+import { product } from '../../../testing/cart';
+import { listItems } from './items';
+
+const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
+
+it.each([
+  ['300 g of what is sold by the piece by now', 0.3, {}, 1],
+  ['300 g of what is weighed', 0.3, { isWeighable: true }, 0.3],
+  ['two pieces', 2, {}, 2],
+])('a list with %s', (_, quantity, sold, shown) => {
+  const item = { product: product(1, {}, { family, ...sold }), quantity };
+  expect(listItems([item])).toMatchObject([{ quantity: shown }]);
+});
