@@ -27,7 +27,7 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
 /** Answers whether the quantity is another with that. */
 function joinLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
-  if (countDone(changes, key) || isOver(changes, key)) {
+  if (countDone(changes, key) || isOver(changes, key, now)) {
     waiting.delete(key);
     return false;
   }
@@ -58,9 +58,9 @@ function countDone({ additions, known, underway, waiting }: Changes, key: string
   return true;
 }
 
-/** It has waited for too long: only a product that the cart didn't have is still put in. */
-const isOver = ({ known, waiting }: Changes, key: string): boolean =>
-  isOld(waiting.get(key)!.at) && known.amountOf(key) > 0;
+/** What another device has made of the line since is newer than a change that has waited for so long. */
+const isOver = ({ known, waiting }: Changes, key: string, now: number): boolean =>
+  isOld(waiting.get(key)!.at) && known.amountOf(key) > 0 && !known.isAsLeft(key, now);
 
 /**
  * The lines that the server has otherwise than the shopper wants them, though nothing waits: an old request has arrived
@@ -95,6 +95,6 @@ export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']):
 /** What an earlier page left to be sent, beyond what went with the order. */
 export function leftUnordered(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;
-  const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key));
+  const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key, 0));
   return additionsBeyond(ordered, linesOf(left));
 }

@@ -68,14 +68,18 @@ export class Known {
     return this.has(key) && this.unanswered.has(key);
   }
 
+  /** Nobody else has changed the line: there is as much of it as there was, or as a request without an answer was to bring. */
+  isAsLeft(key: string, now: number): boolean {
+    return now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
+  }
+
   /**
    * How much of a line the shopper wants now that there is so much: what was put in comes on top of what another device has
    * made of it, and no more leaves it than was taken out here. Of what both have reduced stays the greater amount.
    */
   join(key: string, line: RequestLine, now: number): number {
     const own = amountIn(line);
-    const isOurs = now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
-    if (isOurs || !isProduct(line)) return own;
+    if (this.isAsLeft(key, now) || !isProduct(line)) return own;
     return Math.max(cleanQuantity(now + this.moreIn(key, line)), Math.min(own, now));
   }
 

@@ -68,20 +68,22 @@ describe.each([
 });
 
 it.each([
-  ['what was put in still counts', 0, add, 6],
-  ['an amount doesn’t', 2, more, 5],
-  ['nor does a typed one', 2, type(6), 5],
-  ['nor does a removal', 2, remove, 5],
-])('of what couldn’t be sent for an hour %s', async (_name, before, change, after) => {
+  ['what was put in still counts', 0, add, 5, 6],
+  ['an amount doesn’t', 2, more, 5, 5],
+  ['nor does a typed one', 2, type(6), 5, 5],
+  ['nor does a removal', 2, remove, 5, 5],
+  ['an amount does if nobody else has changed it', 2, more, 2, 3],
+  ['and so does a removal', 2, remove, 2, 0],
+])('of what couldn’t be sent for an hour %s', async (_name, before, change, elsewhere, after) => {
   const { shop, cart } = await started(before);
   shop.isDown = true;
   change(cart);
   await pass(61 * MINUTE);
-  Object.assign(shop, { isDown: false, there: 5 });
+  Object.assign(shop, { isDown: false, there: elsewhere });
   dispatchEvent(new Event('online'));
   await pass(2000);
   expect(shop.there).toBe(after);
-  expect(cart.lines['10'].quantity).toBe(after);
+  expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
 it.each([

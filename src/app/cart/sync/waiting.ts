@@ -1,7 +1,7 @@
 import type { CartLine, RequestLine, RequestLines } from '../types';
 import { serverLine } from './server-line';
 
-/** So long amounts and removals wait for the server. What was put in waits for ever. */
+/** What has waited longer gives way to what another device has made of the line since. What was put in never does. */
 const HOLDS_FOR = 60 * 60_000;
 
 export const isOld = (at = Date.now()): boolean => Date.now() - at > HOLDS_FOR;
