@@ -185,4 +185,34 @@ test.describe('an order that is fetched', () => {
     await next(page).click();
     await expect(page.getByRole('main')).toContainText('Savidor station lockers');
   });
+
+  test('is asked for another place when that one has closed, however late that is found', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/cart/checkout/pickup/address');
+    await next(page).click();
+    await takeSlot(page, demo);
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    const { areas } = demo.state.retailer.branches[0];
+    areas.splice(
+      areas.findIndex(({ id }) => id === 105),
+      1,
+    );
+    await place(page).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page).toHaveURL(/address$/);
+    await expect(page.getByLabel('Pickup address').locator('option')).toHaveText([
+      'Select address',
+      'Savidor station lockers',
+    ]);
+    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
+    await next(page).click();
+    await takeSlot(page, demo);
+    await next(page).click();
+    await next(page).click();
+    await place(page).click();
+    await expect(page).toHaveURL(/finish/);
+    expect(demo.state.orders.at(-1)).toMatchObject({ branchAreaId: 106 });
+  });
 });

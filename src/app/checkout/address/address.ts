@@ -94,7 +94,7 @@ export class CheckoutAddressCtrl {
 
   private beginPickup(): void {
     const { delivery, point } = this;
-    if (!this.isPointChosen) {
+    if (!delivery.isPointChosen) {
       delivery.setAreaByConfigAreaId();
       const again =
         point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
@@ -187,15 +187,8 @@ export class CheckoutAddressCtrl {
     }
     // The step may have been open over night.
     await delivery.renewOld(() => true);
-    if (!this.isPointChosen) return { selector: '#multi_pickup' };
+    if (!delivery.isPointChosen) return { selector: '#multi_pickup' };
     return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
-  }
-
-  /** Where to pick the order up, as far as there is a choice. */
-  protected get isPointChosen(): boolean {
-    const { areas } = this.delivery;
-    const chosen = this.draft.timesDetails?.branchArea?.area.id;
-    return !areas.length || areas.some(({ area }) => area.id === chosen);
   }
 
   protected choosePoint(branchArea: BranchArea): void {

@@ -24,7 +24,8 @@ import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
-import { findAgain, hasExpress, keepLaterDays } from '../times/slots';
+import { STEPS } from '../step-order';
+import { findAgain, hasExpress, hasTime, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -33,6 +34,7 @@ import { SmallestOrder } from './smallest-order';
 const NOT_RECOGNISED = "We didn't recognize the address you entered";
 const NO_DELIVERY =
   "Sorry, currently we don't deliver to this address, for further inquiries call to customer service.";
+const NO_POINT = 'Pickup location is required';
 
 /** Another branch delivers to the address. */
 interface OtherBranch {
@@ -98,9 +100,22 @@ export class CheckoutDelivery {
       const again = findAgain(details, same);
       if (again.deliveryDay) Object.assign(details, again);
     } else if (!this.draft.isDelivery) {
-      // Only the shopper knows at which other place to pick it up.
+      // Only the shopper knows at which other place to pick it up, though there may be only one left.
       details.branchArea = undefined;
+      if (!this.areas.length) this.setAreas([found.area]);
     }
+  }
+
+  /** Where to pick the order up, as far as there is a choice. */
+  get isPointChosen(): boolean {
+    const chosen = this.draft.timesDetails?.branchArea?.area.id;
+    return this.draft.isDelivery || !this.areas.length || this.areas.some(({ area }) => area.id === chosen);
+  }
+
+  /** The step that asks again for what was chosen and isn't there any more. */
+  get stepToRepeat(): string | undefined {
+    if (!this.isPointChosen) return STEPS.ADDRESS;
+    return hasTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
   /** For a pickup that began without its places. */
@@ -150,6 +165,7 @@ export class CheckoutDelivery {
       if (this.destroyRef.destroyed) return {};
       const answer = await asked.catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
+      if (this.isPointGone(answer)) return { msg: NO_POINT };
       if (!(await this.isWorthIt(this.taken(answer)))) return {};
       this.apply(answer);
       if (await this.isBranchHidden()) {
@@ -176,9 +192,14 @@ export class CheckoutDelivery {
 
   /** Asks again for slots that are no longer fresh, in silence. Answers whether there are new ones. */
   async renewOld(isWanted: () => boolean): Promise<boolean> {
+    return Date.now() >= this.foundAt + FRESH_MS && (await this.renewTimes(isWanted));
+  }
+
+  /** The same for all slots. */
+  async renewTimes(isWanted: () => boolean): Promise<boolean> {
     const known = () => this.draft.timesDetails?.branchArea ?? this.first;
     const before = known();
-    if (!before || Date.now() < this.foundAt + FRESH_MS) return false;
+    if (!before) return false;
     this.times.forget();
     const answer = await quietly(this.ask());
     const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || known() !== before;
@@ -276,6 +297,13 @@ export class CheckoutDelivery {
     (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
   }
 
+  /** The place where the order was to be picked up is closed. */
+  private isPointGone({ area }: BranchArea): boolean {
+    const { isDelivery, timesDetails } = this.draft;
+    const before = timesDetails?.branchArea?.area.id;
+    return !isDelivery && !!before && ![area, ...(area.areas ?? [])].some(({ id }) => id === before);
+  }
+
   /** The areas that the shopper may choose from, if there is more than one. */
   private offered({ area: { areas = [] } }: BranchArea): AreaTimes[] {
     return areas.length > 1 ? this.fitting(areas) : [];
@@ -308,7 +336,7 @@ export class CheckoutDelivery {
   private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {
     const { draft } = this;
     const { statusCode, response } = failure;
-    if (statusCode === 404) return { msg: draft.isDelivery ? NO_DELIVERY : 'Pickup location is required' };
+    if (statusCode === 404) return { msg: draft.isDelivery ? NO_DELIVERY : NO_POINT };
     if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
     if (statusCode === 300) return this.askWhich((response as { addresses?: GeocoderResult[] })?.addresses);
     if (statusCode === 400) {

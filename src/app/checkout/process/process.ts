@@ -35,7 +35,6 @@ import { OrderSubmission } from '../submission/order-submission';
 import { submitText } from '../submit-button';
 import { OrderSums } from '../summary/order-sums';
 import { leftToPay, toPay } from '../summary/rows';
-import { hasTime } from '../times/slots';
 import { CheckoutDelivery } from './delivery';
 import { SmallestOrder } from './smallest-order';
 import { CheckoutSteps } from './steps';
@@ -284,11 +283,12 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** Who comes back after a night doesn't read only once the order is sent, or even paid, that its time has passed. */
   private async renewTimes(): Promise<void> {
-    const { delivery, draft, steps } = this;
+    const { delivery, steps } = this;
     const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position >= TIMES_INDEX;
     if (!isWanted() || !(await delivery.renewOld(isWanted))) return;
-    if (steps.step?.takeNewTimes) steps.step.takeNewTimes();
-    else if (!hasTime(draft.timesDetails)) await steps.goTo(STEPS.TIMES);
+    const { stepToRepeat } = delivery;
+    if (steps.step?.takeNewTimes && stepToRepeat !== STEPS.ADDRESS) steps.step.takeNewTimes();
+    else if (stepToRepeat) await steps.goTo(stepToRepeat);
   }
 
   /** What the chosen time changes in the cart; the shopper may choose another. */

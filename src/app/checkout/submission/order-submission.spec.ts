@@ -123,7 +123,11 @@ async function submit(
       { provide: BitCheckout, useValue: {} },
       {
         provide: CheckoutDelivery,
-        useValue: { keepArea: async () => undefined, getFreshTimes: async () => undefined },
+        useValue: {
+          keepArea: async () => undefined,
+          getFreshTimes: async () => undefined,
+          renewTimes: async () => false,
+        },
       },
       { provide: CheckoutSteps, useValue: steps },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },

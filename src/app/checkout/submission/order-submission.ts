@@ -133,7 +133,17 @@ export class OrderSubmission {
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();
+    if (ending?.is === 'refused' && (await this.isPlaceGone())) return;
     if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
+  }
+
+  /** Every other try would be refused, too, where the place or its time is gone: then the shopper is led to another. */
+  private async isPlaceGone(): Promise<boolean> {
+    const { delivery, steps } = this;
+    const isNew = await this.staying(delivery.renewTimes(() => !steps.isPlacing));
+    const step = isNew ? delivery.stepToRepeat : undefined;
+    if (step) await steps.goTo(step);
+    return !!step;
   }
 
   /** Somebody else has taken the slot. */
