@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { onDevice } from '../frame/kept';
+import { isOpen } from './area-index';
 import { ChosenArea, isStoredAreaChosen, storedAreaId, storedBranchId } from './chosen-area';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
@@ -47,6 +48,7 @@ export class BranchChoice {
 
     this.chosen.setIsChosenArea(isStoredAreaChosen());
     const storedArea = storedAreaId() || null;
+    const ownBranch = config.retailer!.branches.find(({ id }) => id === storedBranchId());
     const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
       areas.isZipCodeArea(),
       areas.getChooseAreaEvent(),
@@ -60,7 +62,8 @@ export class BranchChoice {
     ]);
     this.chosen.isZipCodeArea = isZipCodeArea;
     this.chosen.chooseAreaEvent = chooseAreaEvent;
-    this.chosen.isQueryBranch = start.isQueryBranch;
+    // What takes the place of a branch that is closed today is only looked at, too, or the shopper would stay there for good.
+    this.chosen.isQueryBranch = start.isQueryBranch || (!!ownBranch && !isOpen(ownBranch));
     if (!start.branch) return;
     this.chosen.setBranch(start.branch);
     this.chosen.setBranchArea(start.branchAreaId, start.branchAreaText, storedArea === start.branchAreaId);

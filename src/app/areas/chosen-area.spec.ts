@@ -7,7 +7,11 @@ import { ChosenArea, storedAreaId, storedBranchId } from './chosen-area';
 
 afterEach(() => localStorage.clear());
 
-const branches = [5, 6].map(id => ({ id, areas: [{ id: id * 100 }, { id: id * 100 + 1 }] })) as Branch[];
+const branches = [5, 6].map(id => ({
+  id,
+  isOnline: true,
+  areas: [{ id: id * 100 }, { id: id * 100 + 1 }],
+})) as Branch[];
 
 const destination = { isFor: (_screen: string) => false, arrival: async () => undefined };
 

@@ -7,6 +7,7 @@ import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { type DeviceKey, onDevice } from '../frame/kept';
 import { Destination } from '../frame/routing/destination';
+import { isOpen } from './area-index';
 import type { ChooseAreaEvent } from './enums';
 
 declare module '../frame/events' {
@@ -50,7 +51,10 @@ export class ChosenArea {
   isZipCodeArea = false;
   chooseAreaEvent?: ChooseAreaEvent;
 
-  /** The branch came with the address that opened the app; nothing of branch and area is stored then. */
+  /**
+   * The branch came with the address that opened the app, or stands in for the own one, which is closed: nothing of branch
+   * and area is stored then.
+   */
   isQueryBranch = false;
   /** What a delivery to the area costs, once the next one is known. */
   deliveryAreaPrice?: number;
@@ -72,13 +76,13 @@ export class ChosenArea {
     this.isChosenArea = isStoredAreaChosen();
   }
 
-  /** Where the shopper shops, also while they look at another branch. */
+  /** Where the shopper shops, also while they look at another branch. None while it is closed. */
   get ownBranchId(): number | undefined {
     const id = storedBranchId();
     // A link may open the shop on a device that is new to the shopper: their record tells then.
     const areaId = !id && this.isQueryBranch ? this.injector.get(User).settings.areaId : undefined;
     const isOwn = (branch: Branch) => (id ? branch.id === id : branch.areas?.some(area => area.id === areaId));
-    return this.config.retailer?.branches.find(isOwn)?.id;
+    return this.config.retailer?.branches.find(branch => isOpen(branch) && isOwn(branch))?.id;
   }
 
   /** The shopper only looks at a branch that isn't their own: by a link, or since they have moved in another tab. */

@@ -8,6 +8,7 @@ import { followDevice } from './device';
 import { showInvitation } from './invitation';
 import { followShopper } from './follow-shopper';
 import { followFilters } from './follow-filters';
+import { followRetailer } from './follow-retailer';
 import { followKeyboard } from './keyboard';
 import { followLitScreen } from './lit-screen';
 import { recordScreens } from './screen-recorder';
@@ -22,6 +23,7 @@ export function startCompanions(injector: Injector): void {
     followFilters,
     followKeyboard,
     followLitScreen,
+    followRetailer,
     followShopper,
     followVersions,
     followHub,

@@ -18,6 +18,7 @@ interface Situation {
   dialogs?: number;
   isOnTop?: boolean;
   screen?: string;
+  isOver?: boolean;
   change?: (page: HTMLElement) => void;
   starts: boolean;
 }
@@ -27,6 +28,16 @@ const situations: Record<string, Situation> = {
   'only a dialog is open that the address names': { dialogs: 1, isOnTop: true, starts: true },
   'such a dialog lies on another': { dialogs: 2, isOnTop: true, starts: false },
   'an order is being checked out': { screen: 'app.cart.checkout.process.payment', starts: false },
+  'an order is being checked out that can’t be placed any more': {
+    screen: 'app.cart.checkout.process.payment',
+    isOver: true,
+    starts: true,
+  },
+  'a payment is being looked for, whatever is over': {
+    screen: 'app.externalCheckoutFinish',
+    isOver: true,
+    starts: false,
+  },
   'an order has been placed': { screen: 'app.cart.checkout.finish', starts: true },
   'something was typed': { change: page => (page.querySelector('input')!.value = 'Dear'), starts: false },
   'something is being sent': {
@@ -35,7 +46,7 @@ const situations: Record<string, Situation> = {
   },
 };
 
-for (const [name, { dialogs = 0, isOnTop = false, screen = 'app.home', change, starts }] of Object.entries(
+for (const [name, { dialogs = 0, isOnTop = false, screen = 'app.home', isOver, change, starts }] of Object.entries(
   situations,
 )) {
   it(`${starts ? 'the app starts afresh' : 'the app goes on'} when ${name}`, async () => {
@@ -54,9 +65,9 @@ for (const [name, { dialogs = 0, isOnTop = false, screen = 'app.home', change, s
     change?.(page);
     const afresh = TestBed.inject(StartAfresh);
     // Nor while an order is on its way, wherever the shopper is.
-    await ifFree(PLACING, () => afresh.start());
+    await ifFree(PLACING, () => afresh.start({ isOver }));
     expect(reload).not.toHaveBeenCalled();
-    await afresh.start();
+    expect(await afresh.start({ isOver })).toBe(starts);
     expect(reload).toHaveBeenCalledTimes(starts ? 1 : 0);
     page.remove();
   });

@@ -9,6 +9,9 @@ import { wait } from '../frame/wait';
 
 const A_MOMENT = 300;
 
+/** It keeps what was chosen in it, and goes on from there. */
+const CHECKOUT = 'app.cart.checkout.process';
+
 /** The app begins anew by itself where the shopper is, but never at their cost. */
 @Injectable({ providedIn: 'root' })
 export class StartAfresh {
@@ -17,22 +20,33 @@ export class StartAfresh {
   private readonly reload = inject(Reload);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** Does nothing while there is something that would get lost: whoever calls tries again later. */
-  async start(): Promise<void> {
+  /**
+   * Does nothing while there is something that would get lost: whoever calls tries again later. Answers whether the page is
+   * on its way; another try would break it off. `isOver` says that nothing can be ordered any more as it was begun.
+   */
+  async start({ isOver = false } = {}): Promise<boolean> {
+    const isHalfDone = () => (isOver && this.destination.isFor(CHECKOUT) ? this.isBusy : this.isHalfDone);
     // An order may be on its way, or its payment at the bank, wherever the shopper is.
-    const begin = async () => (this.isHalfDone ? undefined : ifFree(PLACING, async () => this.reload.reload()));
-    if ((await begin()) !== 'busy') return;
-    // The cart only looks whether it is free, as it does whenever the shopper comes back.
-    await wait(A_MOMENT);
-    await begin();
+    const begin = async () => !isHalfDone() && ifFree(PLACING, async () => (this.reload.reload(), true));
+    let begun = await begin();
+    if (begun === 'busy') {
+      // The cart only looks whether it is free, as it does whenever the shopper comes back.
+      await wait(A_MOMENT);
+      begun = await begin();
+    }
+    return begun === true;
   }
 
   /** The shopper has begun what isn't kept, or not all of it. A dialog that the address names opens again. */
   get isHalfDone(): boolean {
-    const { design, urlDialogs, destination } = this;
+    const { destination } = this;
+    return (isPaying(destination) && !destination.isFor('app.cart.checkout.finish')) || this.isBusy;
+  }
+
+  private get isBusy(): boolean {
+    const { design, urlDialogs } = this;
     const isAsked = !!design.activeDialog && !(urlDialogs.isOnTop && design.openDialogs.length === 1);
-    const isOrdering = isPaying(destination) && !destination.isFor('app.cart.checkout.finish');
-    return isAsked || isOrdering || isWorking() || isTyping();
+    return isAsked || isWorking() || isTyping();
   }
 }
 

@@ -3,10 +3,18 @@ import { inForm } from '../api/answer-form';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
+import { Events } from '../events';
 import { onDevice } from '../kept';
 import { CONFIGURATION } from './configuration';
 import { parseSettings } from './parse-settings';
 import type { RetailerSettings } from './types';
+
+declare module '../events' {
+  interface AppEvents {
+    /** The configuration was fetched once more: `Retailer` has the new one, and `Config` that of the start. */
+    'retailer.renewed': RetailerSettings;
+  }
+}
 
 type ByCulture = Partial<Record<string, string>>;
 
@@ -33,9 +41,12 @@ const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 @Injectable({ providedIn: 'root' })
 export class Retailer {
   private readonly api = inject(Api);
+  private readonly events = inject(Events);
   private settings?: Promise<RetailerSettings>;
   private latest?: RetailerSettings;
   private staleAt = Infinity;
+  private askedAt = 0;
+  private checking?: ReturnType<typeof setTimeout>;
   private domain?: Promise<string>;
   /** The back end's own addresses, as far as they are known; only they get the login token. */
   private readonly ownOrigins = new Set([origin(API_BASE_URL)]);
@@ -68,6 +79,17 @@ export class Retailer {
     return this.latest;
   }
 
+  /** Something speaks against the configuration: it is fetched again, but never twice a minute. */
+  check(): void {
+    this.checking ??= setTimeout(
+      () => {
+        this.checking = undefined;
+        void this.renew();
+      },
+      this.askedAt + AGAIN_AFTER - Date.now(),
+    );
+  }
+
   /** The retailer's texts of the dialog that asks for the camera. */
   getCameraPermissionPopupSettings(): Promise<{ CameraPermissionPopup?: CameraPermissionPopup }> {
     return (this.cameraPopup ??= this.api.request({
@@ -98,11 +120,13 @@ export class Retailer {
   private async renew(): Promise<void> {
     this.staleAt = Infinity;
     const settings = await this.load(false).catch(() => undefined);
-    if (settings) this.settings = Promise.resolve(settings);
-    else this.staleAt = Date.now() + AGAIN_AFTER;
+    if (!settings) return void (this.staleAt = Date.now() + AGAIN_AFTER);
+    this.settings = Promise.resolve(settings);
+    this.events.emit('retailer.renewed', settings);
   }
 
   private async load(isFirst: boolean): Promise<RetailerSettings> {
+    this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
     // Later the app's own records hang on them, which lead back to themselves.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
