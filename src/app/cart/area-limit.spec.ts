@@ -18,7 +18,7 @@ afterEach(() => vi.useRealTimers());
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
   let cartId = 7;
-  const { cart, events, findOrder, getLocals, state } = createCart({
+  const { cart, dialog, events, findOrder, getLocals, state } = createCart({
     answer: async ({ data, url }) => {
       if (/carts\/7/.test(url) && cartId !== 7) throw { statusCode: 404, response: { error: 'Cart not found' } };
       for (const each of data?.lines ?? []) {
@@ -60,6 +60,7 @@ async function started() {
   await pass(0);
   return {
     cart,
+    dialog,
     held,
     events,
     state,
@@ -116,8 +117,8 @@ it('as much as before, if another device has put in less of it since; what the s
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('or into the next cart, as much as the area takes; not into each place that becomes free', async () => {
-  const { cart, goTo, look, order, amounts } = await started();
+it('or into the next cart, as much as the area takes, and says so; not into each place that becomes free', async () => {
+  const { cart, dialog, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
   cart.removeLine(cart.getLines()[0], true);
@@ -129,6 +130,10 @@ it('or into the next cart, as much as the area takes; not into each place that b
   expect(amounts()).toEqual([2]);
   await goTo();
   expect(amounts()).toEqual([2, 2, 2]);
+  const heading = 'We are not able to add the following products to your current order';
+  expect(dialog).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ inputs: { heading, lines: [expect.any(String)] } }),
+  );
 });
 
 it('but not what another device had ordered by then', async () => {

@@ -1,12 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../areas/chosen-area';
 import { DeliveryMode } from '../areas/delivery-mode';
+import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { isOwnCart } from '../orders/edit/edit-note';
+import { productName } from '../product/filters';
 import { CartLines } from './cart-lines';
 import { isActiveProductLine, keyByLine } from './line';
 import { isPaying } from './paying';
@@ -38,11 +40,14 @@ interface Cut {
 export class AreaLimit {
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
+  private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
   private readonly events = inject(Events);
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
+  /** The cart has become an order. Settles when the shopper has heard of that. */
+  private ordered?: Promise<unknown>;
   /** Lines that were put in since it was last seen to how many the area takes. */
   private readonly newest: CartLine[] = [];
 
@@ -54,7 +59,11 @@ export class AreaLimit {
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
     // Another device had ordered it before it was cut here.
-    this.events.on('cart.ordered', ({ quantities }) => this.leave(additionsBeyond(quantities, this.cut.lines)));
+    this.events.on('cart.ordered', ({ cartId, quantities }) => {
+      if (cartId === this.cut.cartId) this.ordered = Promise.resolve();
+      this.leave(additionsBeyond(quantities, this.cut.lines));
+    });
+    this.events.on('order.telling', told => (this.ordered = told));
     this.events.on('logout', () => {
       // What a guest has taken along into the login goes with it.
       if (!this.cut.userId) this.keep({}, {});
@@ -132,10 +141,22 @@ export class AreaLimit {
     const back = isToWait ? [] : lines.filter(each => isHere(each) || room-- > 0);
     const left = lines.filter(each => !back.includes(each));
     this.keep({ ...cut, ...(isToWait ? { userId: this.here.userId } : this.here) }, Object.fromEntries(left));
-    if (back.length) this.putIn(back);
+    if (!back.length) return;
+    const saved = this.putIn(back);
+    if (cut.cartId !== server.cartId && this.ordered) void this.tell(back, Promise.all([this.ordered, saved]));
   }
 
-  private putIn(back: [string, ServerCartLine][]): void {
+  /** Whoever finds them in the next cart would wonder whether they were ordered. */
+  private async tell(back: [string, unknown][], isTime: Promise<unknown>): Promise<void> {
+    this.ordered = undefined;
+    await quietly(isTime);
+    const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
+    const heading = 'We are not able to add the following products to your current order';
+    const lines = back.flatMap(([key]) => this.held.byKey[key] ?? []).map(({ product }) => productName(product));
+    if (lines.length) quietly(this.design.dialog({ load, inputs: { heading, lines } }));
+  }
+
+  private putIn(back: [string, ServerCartLine][]): Promise<unknown> {
     const gone: RequestLines = {};
     const affectedLines = back.flatMap(([key, cut]) => {
       const { [key]: line } = this.held.byKey;
@@ -148,7 +169,7 @@ export class AreaLimit {
       return line;
     });
     this.server.changes.add(gone);
-    void this.sync.save({ affectedLines });
+    return this.sync.save({ affectedLines });
   }
 
   /** The cart isn't for an order in edit, nor for what is packed in the store. */

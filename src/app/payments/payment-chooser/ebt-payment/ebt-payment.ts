@@ -118,6 +118,8 @@ export class EbtPayment implements OnInit {
     const { amountWithTax, taxSaved } = calculateEBTAmounts(ebt, this.cartEBTEligibleData).total;
     const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
     const before = order?.initialCheckoutCharge ?? 0;
-    this.remaining = roundCurrency(total - before - amountWithTax - taxSaved);
+    const remaining = roundCurrency(total - before - amountWithTax - taxSaved);
+    // More than the order costs is said beside its field. The change of one may give something back.
+    this.remaining = order ? remaining : Math.max(remaining, 0);
   }
 }
