@@ -36,3 +36,4 @@ const release = retailer.mobileData.appId ? {} : { version };
 const data = { ...release, ...retailer, build: buildInformation(version) };
 writeFileSync(`${target}/index.html`, fillStartPage(page, data));
 console.log(`The shop of ${retailer.title} is in ${target}, version ${version}`);
+console.log(`Its first load weighs ${weight.toFixed(1)} KB; ${FIRST_LOAD_KB} are allowed`);
