@@ -88,10 +88,11 @@ test.describe('a shop with several clubs', () => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
     await main(page).getByRole('listitem').filter({ hasText: 'Expired' }).getByRole('button').click();
-    await expect(button(page, "Join our members' club")).toBeInViewport();
+    await expect(button(page, "Join our members' club")).toBeInViewport({ ratio: 1 });
   });
 
   test('who registers at once gets a number, and the day of birth stays', async ({ page, demo }) => {
+    await page.setViewportSize({ width: 360, height: 640 });
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
     await main(page).getByRole('button', { name: 'Green Basket Family' }).click();
@@ -113,7 +114,7 @@ test.describe('a shop with several clubs', () => {
     const reloaded = page.waitForEvent('load');
     await page.mouse.click(5, 5);
     await reloaded;
-    await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeVisible();
+    await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeInViewport({ ratio: 1 });
   });
 
   test('who has become a member though the answer got lost isn’t asked to join again', async ({ page, demo }) => {

@@ -21,7 +21,15 @@ import { TranslatePipe } from '../../frame/filters/translate';
       <button type="button" class="button" actions (click)="dialog.hide()">{{ 'OK' | translate }}</button>
     </qv-dialog>
   `,
-  styles: '.hint { margin-block-start: var(--s2); }',
+  styles: `
+    .hint {
+      margin-block-start: var(--s2);
+    }
+
+    bdi {
+      white-space: nowrap;
+    }
+  `,
 })
 export class ResetMailSent {
   protected readonly dialog = inject(OpenDialog);

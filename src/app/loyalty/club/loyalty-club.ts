@@ -125,11 +125,12 @@ export class LoyaltyClubCtrl implements OnInit {
     this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
     events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
+    // A new member's card is there, also after the reload that it may bring.
+    events.on('loyaltyLogin', scrollToTop, destroyed);
     // From a club back to the clubs, then off the screen.
     const back = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
       void this.openClubs();
-      document.getElementById('main')?.scrollTo(0, 0);
       return true;
     };
     root.preventHistoryBack = back;
@@ -228,6 +229,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   private openClubs(): Promise<void> {
     void this.nameClub();
+    scrollToTop();
     return this.open();
   }
 
@@ -324,7 +326,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.inProgress = true;
     try {
       // Who has joined elsewhere meanwhile finds their card, and pays for no other.
-      if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.open();
+      if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.openClubs();
       else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
         const showsClubs = this.view.looksUp
@@ -403,3 +405,5 @@ export class LoyaltyClubCtrl implements OnInit {
     for (const { key } of this.registerFields) if (known[key]) this.registerData[key] = known[key];
   }
 }
+
+const scrollToTop = () => document.getElementById('main')?.scrollTo(0, 0);

@@ -34,6 +34,7 @@ export class HistoryLine {
   private readonly config = inject(Config);
   private readonly productDialog = inject(ProductDialog);
   protected readonly isCoupon = isCoupon;
+  protected readonly isProduct = isProduct;
   readonly line = input.required<ListedLine>();
   protected readonly wanted = computed(() => pickedLine(this.line()));
   /** Its place among the order's lines. */
