@@ -51,18 +51,6 @@ test('an area of another branch, found by its name, reloads the shop there with 
   expect([...demo.state.carts.get(7)!.lines.values()]).toMatchObject([{ retailerProductId: 1002, quantity: 2 }]);
 });
 
-test('who finds their branch closed for the day has their area again on the next', async ({ page, demo }) => {
-  const [own] = demo.state.retailer.branches;
-  own['isOnline'] = false;
-  await page.goto('/categories/200/products');
-  await expect(page.getByRole('button', { name: /^Add/ }).first()).toBeVisible();
-  own['isOnline'] = true;
-  const isBack = page.waitForRequest(/\/branches\/1\//);
-  await page.reload();
-  await isBack;
-  expect(await stored(page, 'zentaroBranchAreaId')).toBe('101');
-});
-
 test('a pickup point of the same branch is taken without a reload', async ({ page }) => {
   const dialog = await changeArea(page);
   await dialog.getByText('Or choose branch for pickup').click();

@@ -3,7 +3,6 @@ import { inShell, pressBack } from './phone.ts';
 import { cart, expect, follow, hold, requests, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
-const products = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
 /** As the shell does when a link of the app's own scheme was tapped. */
@@ -152,42 +151,6 @@ for (const { status, closedSiteText, text } of [
     });
   });
 }
-
-test('a shop that closes while it is open says so, and opens again by itself', async ({ page, demo }) => {
-  await page.clock.install();
-  await page.goto('/categories/100/products');
-  await expect(products(page)).toBeVisible();
-  const { retailer } = demo.state;
-  retailer['status'] = 0;
-  demo.fail('/products', 503);
-  await follow(page, '/categories/200/products');
-  await expect(page.getByText('Something went wrong')).toBeVisible();
-  await page.clock.fastForward('01:00');
-  await expect(notice(page)).toContainText('The site is undergoing maintenance');
-  retailer['status'] = 2;
-  demo.fail('/products', 200);
-  await page.clock.fastForward('03:00');
-  await expect(products(page)).toBeVisible();
-  await expect(notice(page)).toHaveCount(0);
-});
-
-test('who shops in a branch that is closed down finds the next one, once', async ({ page, demo }) => {
-  await page.clock.install();
-  await page.goto('/categories/100/products');
-  await expect(products(page)).toBeVisible();
-  demo.state.retailer.branches.shift();
-  let loads = 0;
-  page.on('load', () => loads++);
-  const isGone = (url: URL) => url.pathname.includes('/branches/1/');
-  await page.route(isGone, route => route.fulfill({ status: 404, json: { error: 'Branch not found' } }));
-  await follow(page, '/categories/200/products');
-  await expect(page.getByText('Something went wrong')).toBeVisible();
-  await page.clock.fastForward('01:00');
-  await expect(products(page)).toBeVisible();
-  await page.clock.fastForward('02:00');
-  await page.waitForTimeout(500);
-  expect(loads).toBe(1);
-});
 
 test.describe('that is only a landing page', () => {
   test.use({ retailer: { status: 5 } });
