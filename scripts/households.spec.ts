@@ -41,7 +41,7 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
     6,
     7,
   ],
-  ['more that is told hours later', [two, change(phone, 4, MINUTE, { sentAt: 2 * HOUR })], 2, 6],
+  ['more that is told hours later', [two, change(phone, 4, MINUTE, { sentAt: 2 * HOUR })], 6, 6],
   ['a product that is told of hours later', [change(phone, 1, 0, { sentAt: 9 * HOUR })], 1, 1],
 ];
 

@@ -3,6 +3,8 @@ import { type Device, nothing } from './device.ts';
 /** Where households are at home, and another branch. */
 export const HOME = 101;
 export const OTHER_BRANCH = 2;
+/** What a device knows on which somebody has chosen an area of that branch. */
+export const ELSEWHERE = { zentaroBranchId: OTHER_BRANCH, zentaroBranchAreaId: 201, zentaroIsAreaChosen: 'true' };
 
 const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
 
@@ -19,11 +21,7 @@ export const detours = {
 
   async delivery(device: Device): Promise<void> {
     await askForArea(device);
-    const { page, shop } = device;
-    await page.locator('#area').pressSequentially(shop.home, { delay: 40 }).catch(nothing);
-    await device.press(page.getByRole('option', { name: new RegExp(`^${shop.home}(,|$)`) }).first());
-    await device.press(button(device, 'Continue Shopping'));
-    await isTaken(device);
+    await chooseHome(device);
   },
 
   async express(device: Device): Promise<void> {
@@ -52,6 +50,16 @@ export const detours = {
   },
 };
 
+/** Where the device asks for the area. */
+export async function chooseHome(device: Device): Promise<void> {
+  const { page, shop } = device;
+  await page.locator('#area').pressSequentially(shop.home, { delay: 40 }).catch(nothing);
+  await device.press(page.getByRole('option', { name: new RegExp(`^${shop.home}(,|$)`) }).first());
+  await device.press(button(device, 'Continue Shopping'));
+  await isTaken(device);
+  device.isBorrowed = false;
+}
+
 /** The choice may wait for the cart. */
 async function isTaken({ dialog }: Device): Promise<void> {
   await dialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
@@ -63,11 +71,15 @@ async function askForArea(device: Device): Promise<void> {
   await device.press(button(device, 'Change Area'));
 }
 
-const keeps = ({ page }: Device, key: string, value: number) =>
+const keeps = ({ page }: Device, key: string, value: number | boolean) =>
   page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
 
-/** The device has chosen the other branch, and doesn't only look at it. */
-export const hasMoved = (device: Device): Promise<boolean> => keeps(device, 'zentaroBranchId', OTHER_BRANCH);
+/** The shopper has chosen the other branch there, and doesn't only look at it, or orders from it. */
+export async function hasMoved(device: Device): Promise<boolean> {
+  if (device.path.startsWith('/cart/checkout')) return true;
+  const isChosen = !device.isBorrowed && (await keeps(device, 'zentaroIsAreaChosen', true));
+  return isChosen && keeps(device, 'zentaroBranchId', OTHER_BRANCH);
+}
 
 /** Back to where the household orders for. */
 export async function comeHome(device: Device): Promise<void> {

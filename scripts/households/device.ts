@@ -19,6 +19,8 @@ export class Device {
   isOffline = false;
   /** The shopper has put it away. */
   isAway = false;
+  /** The area that it knows was chosen by somebody else. */
+  isBorrowed = false;
   /** After so many steps of the walk the network is back. */
   onlineAt = 0;
   /** When it last went to look at another place, or back. */

@@ -1,7 +1,9 @@
 import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
-import { comeHome, detours, hasMoved } from './detours.ts';
+import { ELSEWHERE, comeHome, detours, hasMoved } from './detours.ts';
+import { NEIGHBOUR } from './held.ts';
 import { type Household, NEW, type Press } from './household.ts';
+import { isLoggedIn, logIn, logOut, replace } from './logins.ts';
 import { makePlan } from './plans.ts';
 import { HOUR } from './wants.ts';
 
@@ -11,7 +13,6 @@ interface Tools {
   fault: (text: string) => void;
   /** The network loses nothing: what was done has to be told. */
   isReliable: boolean;
-  login: () => object;
   /** Opens the app. */
   open: (device: Device) => Promise<void>;
   /** All that is done, if that is chosen. */
@@ -49,8 +50,16 @@ export class Hand {
     back: device => this.goBack(device),
     reload: device => this.reload(device),
     relog: device => this.logInAgain(device),
+    renew: device => this.logInAgain(device, {}),
+    borrow: device => this.logInAgain(device, ELSEWHERE),
+    expire: device => this.expire(device),
+    lend: device => this.lend(device),
     offline: device => this.loseNetwork(device),
     kill: device => this.kill(device),
+    shut: async device => {
+      await this.kill(device);
+      await this.sleep();
+    },
     sleep: () => this.sleep(),
     wait: async () => undefined,
     ...detours,
@@ -325,27 +334,45 @@ export class Hand {
     await device.page.reload({ waitUntil: 'commit' }).catch(nothing);
   }
 
-  /** Each retailer has its own form for logging in: here the device simply knows the shopper again. */
-  private async logInAgain(device: Device): Promise<void> {
-    const { page } = device;
-    this.tools.tell('logs out and in', device);
-    await device.press(page.getByRole('button', { name: 'Side menu' }));
-    if (!(await device.press(page.getByRole('dialog').getByText('Log out')))) return;
-    // What is stored before that is cleared away.
-    const isLoggedIn = () => page.evaluate(() => !!localStorage['userLoginData']).catch(() => true);
-    for (const end = Date.now() + PATIENCE; Date.now() < end && (await isLoggedIn());) await sleep(200);
-    await device.calm();
-    await page.evaluate(login => Object.assign(localStorage, login), this.tools.login()).catch(nothing);
-    await page.reload().catch(nothing);
+  /** On this device, or on another one that has such an area. */
+  private async logInAgain(device: Device, area?: object): Promise<void> {
+    this.tools.tell(area ? `logs in on a device with ${JSON.stringify(area)}` : 'logs out and in', device);
+    await logOut(device);
+    if (await isLoggedIn(device)) return;
+    if (area) await replace(device, area);
+    device.isBorrowed = area === ELSEWHERE;
+    await logIn(device);
   }
 
-  /** Just after something was done, and perhaps before it was sent. */
-  private async kill(device: Device): Promise<void> {
+  /** Something is changed, and perhaps not sent yet when the next thing happens. */
+  private async hurry(device: Device, next: string): Promise<void> {
     await this.acts[this.pick(['add', 'more', 'more', 'less'])](device);
-    await sleep(this.tools.random() * 800);
-    this.tools.tell('is killed', device);
-    this.household.wants.kill(device);
+    await sleep(this.tools.random() * 500);
+    this.tools.tell(next, device);
+    for (const each of this.household.tabsOf(device)) this.household.wants.kill(each);
+  }
+
+  private async kill(device: Device): Promise<void> {
+    await this.hurry(device, 'is killed');
     await device.page.close();
+  }
+
+  /** The back end forgets the login. */
+  private async expire(device: Device): Promise<void> {
+    await this.hurry(device, 'has a login that has expired');
+    const login = await device.page.evaluate(() => localStorage['userLoginData'] as string);
+    this.household.sessions.delete((JSON.parse(login) as { token: string }).token);
+  }
+
+  /** A neighbour looks at their own cart on the device, to which a link leads. */
+  private async lend(device: Device): Promise<void> {
+    const { household } = this;
+    await this.hurry(device, 'is lent to the neighbour');
+    if (device.isOffline) await this.findNetwork(device);
+    const address = `/cart?userId=${NEIGHBOUR}&token=${household.openSession(NEIGHBOUR)}`;
+    await device.page.goto(address).catch(nothing);
+    await device.calm();
+    await logOut(device);
   }
 
   /** All devices are put away, and each finds out how late it is when it is looked at again. */
@@ -363,12 +390,17 @@ export class Hand {
     const late = ahead - (this.ahead.get(context) ?? 0);
     this.ahead.set(context, ahead);
     if (late) await context.clock.fastForward(late);
-    if (!page.isClosed()) return device.isAway ? device.show(true) : undefined;
-    // The web shop can't be opened without a network.
-    const offline = this.household.devices.find(each => each.context === context && each.isOffline);
-    if (offline) await this.findNetwork(offline);
-    await this.tools.open(device);
-    this.household.wants.tell(device);
+    if (page.isClosed()) {
+      // The web shop can't be opened without a network.
+      const offline = this.household.devices.find(each => each.context === context && each.isOffline);
+      if (offline) await this.findNetwork(offline);
+      await this.tools.open(device);
+      this.household.wants.tell(device);
+    } else if (device.isAway) await device.show(true);
+    if (device.isOffline || (await isLoggedIn(device))) return;
+    this.tools.tell('logs in again', device);
+    await logIn(device);
+    for (const each of this.household.tabsOf(device)) this.household.wants.tell(each);
   }
 
   private async loseNetwork(device: Device): Promise<void> {

@@ -6,6 +6,8 @@ import type { Amounts } from './device.ts';
 
 /** The sample shopper. */
 export const UID = 501;
+/** Somebody else, who sometimes uses a device of the household. */
+export const NEIGHBOUR = 503;
 const PRODUCT = 1;
 const FEE = 2;
 /** Areas to which orders are delivered on a day, and slots for express delivery. */
@@ -24,8 +26,12 @@ export class Held {
     return this.state.orders.filter(({ userId }) => userId === UID);
   }
 
-  get carts(): { id: number; editOrderId?: number; amounts: Amounts }[] {
-    const carts = [...this.state.carts.values()].filter(({ owner }) => owner === UID);
+  get carts() {
+    return this.cartsOf(UID);
+  }
+
+  cartsOf(uid: number): { id: number; editOrderId?: number; amounts: Amounts }[] {
+    const carts = [...this.state.carts.values()].filter(({ owner }) => owner === uid);
     return carts.map(({ id, editOrderId, lines }) => ({ id, editOrderId, amounts: this.amountsInCart(lines) }));
   }
 

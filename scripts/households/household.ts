@@ -1,7 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import type { PlacedOrder } from '../../demo/data/orders.ts';
 import type { Demo } from '../../demo/server.ts';
 import type { Amounts, Device } from './device.ts';
-import { Held, UID, english } from './held.ts';
+import { Held, NEIGHBOUR, UID, english } from './held.ts';
 import { AT_ONCE, Wants } from './wants.ts';
 
 export const NEW = 1;
@@ -31,6 +32,8 @@ export class Household {
   readonly payments = new Map<string, Set<number>>();
   readonly held: Held;
   readonly wants = new Wants(() => this.now);
+  /** What the neighbour has put into their cart. */
+  neighbours = '';
   /** So much more time has passed than the walk took. */
   ahead = 0;
   /** A product goes into a cart once and never again, so that those of an order are its own. */
@@ -73,6 +76,22 @@ export class Household {
 
   get orders(): PlacedOrder[] {
     return this.held.orders;
+  }
+
+  /** A new login of that shopper, by its token. */
+  openSession(uid = UID): string {
+    const token = randomUUID();
+    this.sessions.set(token, uid);
+    return token;
+  }
+
+  get sessions(): Map<string, number> {
+    return this.demo.state.sessions;
+  }
+
+  /** All that share a login and a cart with that one, itself included. */
+  tabsOf({ context }: Device): Device[] {
+    return this.devices.filter(device => device.context === context);
   }
 
   /** Nobody shops for so long, and orders are brought. */
@@ -155,8 +174,17 @@ export class Household {
 
   /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
   check(): void {
+    this.checkNeighbour();
     this.checkAmounts(this.wants.names, true);
     this.checkPayments();
+  }
+
+  /** Their cart has what they put in, and nothing else. */
+  private checkNeighbour(): void {
+    const lists = this.held.cartsOf(NEIGHBOUR).map(({ amounts }) => this.list(amounts));
+    if (lists.join(' and ') !== this.neighbours) {
+      this.fault(`the neighbour put in ${this.neighbours}, and has ${lists.join(' and ') || 'nothing'}`);
+    }
   }
 
   /** There is as much in orders and carts as was put in and not taken out. On its way it may be in neither. */

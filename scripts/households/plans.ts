@@ -15,7 +15,13 @@ export function makePlan(random: () => number): string[] {
       ['store', 'on', 'on', 'on', 'on', 'on', 'home'],
     ]),
     others: [pick(['clear', 'cancel', 'reload', 'relog', 'offline', 'less', 'kill', 'sleep'])],
+    leaves: pick([
+      ['renew', meanwhile, 'delivery'],
+      ['borrow', meanwhile, 'delivery'],
+      [...pick([[], ['offline']]), pick(['shut', 'expire', 'lend'])],
+    ]),
   };
-  const kinds = ['shops', 'shops', 'shops', 'changes', 'changes', 'changes', 'looks', 'looks', 'others', 'others'];
+  const often = ['shops', 'changes', 'looks', 'others', 'leaves'];
+  const kinds = [...often, ...often, 'shops', 'changes'];
   return plans[pick(kinds)].flatMap(act => (random() < 0.06 ? [pick(['back', 'reload', 'offline']), act] : act));
 }

@@ -3,10 +3,10 @@ import { type Browser, type BrowserContext, type Request, type Response, type Ro
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
-import { OTHER_BRANCH } from './detours.ts';
-import { Device, nothing, sleep } from './device.ts';
+import { HOME, OTHER_BRANCH } from './detours.ts';
+import { type Amounts, Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
-import { UID, english, find } from './held.ts';
+import { NEIGHBOUR, UID, english, find } from './held.ts';
 import { Household } from './household.ts';
 import { type SampleShop, chooseShop } from './shop.ts';
 
@@ -41,7 +41,6 @@ export class Walk {
   private readonly began = Date.now();
   /** Nothing gets lost while all look at what has become of it. */
   private isResting = false;
-  private logins = 0;
 
   static async begin(options: Options): Promise<Walk> {
     const browser = await chromium.launch({ executablePath: findChromium() });
@@ -62,6 +61,8 @@ export class Walk {
     if (shop.keepsCards) {
       shopper.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
     }
+    // Who has chosen no area is shown a branch that isn't the household's.
+    for (const branch of retailer.branches) branch.isDefault = branch.id === OTHER_BRANCH;
     for (const area of retailer.branches.flatMap(({ areas }) => areas)) {
       area.deliveryMinimumCost = 0;
       if (area.id === shop.lockers.id) area.deliveryItemsLimit = 3;
@@ -74,7 +75,6 @@ export class Walk {
       tell,
       fault,
       isReliable: options.net === 'good',
-      login: () => this.login(),
       open: device => this.open(device),
       acts: options.acts,
       count: () => this.steps.length,
@@ -203,36 +203,39 @@ export class Walk {
   /** The household has had it for a while. */
   private async fillCart(): Promise<void> {
     const { demo, household, random } = this;
-    const lines = [1, 2, 3, 5].map(quantity => {
-      const name = household.choose(random);
-      household.wants.begin(name, quantity);
-      const { id } = demo.state.products.find(product => english(product) === name)!;
-      return { retailerProductId: id, quantity, type: 1 };
-    });
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${this.newToken()}` };
-    const url = `${demo.url}/v2/retailers/${demo.state.retailer.id}/branches/1/carts?appId=3`;
-    demo.state.notSoldAt.set(
-      OTHER_BRANCH,
-      new Set(lines.slice(0, 2).map(({ retailerProductId }) => retailerProductId)),
-    );
-    const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ lines }) });
-    if (!answer.ok) throw new Error(`the cart was refused: ${await answer.text()}`);
+    const amounts = [1, 2, 3, 5].map((amount): Amounts[number] => [household.choose(random), amount]);
+    for (const [name, amount] of amounts) household.wants.begin(name, amount);
+    const ids = await this.putIn(UID, amounts);
+    demo.state.notSoldAt.set(OTHER_BRANCH, new Set(ids.slice(0, 2)));
+    // Nothing of the neighbour's comes into the household's cart.
+    const neighbours = household.choose(random);
+    household.wants.begin(neighbours, 0);
+    household.neighbours = `2 ${neighbours}`;
+    await this.putIn(NEIGHBOUR, [[neighbours, 2]]);
   }
 
-  private newToken(): string {
-    const token = `token${UID}-${++this.logins}`;
-    this.demo.state.sessions.set(token, UID);
-    return token;
+  /** Begins a cart of that shopper, and answers the ids of its products. */
+  private async putIn(uid: number, amounts: Amounts): Promise<number[]> {
+    const { state, url } = this.demo;
+    const ids = amounts.map(([name]) => state.products.find(product => english(product) === name)!.id);
+    const lines = amounts.map(([, quantity], at) => ({ retailerProductId: ids[at], quantity, type: 1 }));
+    const headers = {
+      'content-type': 'application/json',
+      authorization: `Bearer ${this.household.openSession(uid)}`,
+    };
+    const address = `${url}/v2/retailers/${state.retailer.id}/branches/1/carts?appId=3`;
+    const answer = await fetch(address, { method: 'POST', headers, body: JSON.stringify({ lines }) });
+    if (!answer.ok) throw new Error(`the cart was refused: ${await answer.text()}`);
+    return ids;
   }
 
   /** What a device remembers that has logged in: a session of its own. */
-  private login(): Record<string, string | number> {
-    const token = this.newToken();
+  private login(): Record<string, string> {
+    const token = this.household.openSession();
     const { loyaltyClubCardId } = this.demo.state.shoppers.find(({ id }) => id === UID)!;
     return {
-      begun: 1,
-      zentaroBranchId: 1,
-      zentaroBranchAreaId: 101,
+      zentaroBranchId: '1',
+      zentaroBranchAreaId: String(HOME),
       zentaroIsAreaChosen: 'true',
       userLoginData: JSON.stringify({ uid: UID, token, email: '', loyaltyClubCardId }),
       approvedCookies: '{"googleAnalytics":true,"_usedStrategy":"cookieWall","_time":"2999-01-01"}',
@@ -241,15 +244,15 @@ export class Walk {
 
   private async connect(name: keyof typeof SCREENS): Promise<BrowserContext> {
     const viewport = SCREENS[name];
-    const context = await this.browser.newContext({ viewport, baseURL: this.demo.url, reducedMotion: 'reduce' });
+    const { url: baseURL } = this.demo;
+    const localStorage = Object.entries(this.login()).map(([name, value]) => ({ name, value }));
+    const storageState = { cookies: [], origins: [{ origin: baseURL, localStorage }] };
+    const context = await this.browser.newContext({ viewport, baseURL, storageState, reducedMotion: 'reduce' });
     await context.clock.install();
     context.setDefaultTimeout(8000);
     context.setDefaultNavigationTimeout(60_000);
     // What compiles this leaves a helper with functions that have a name, which the page lacks.
     await context.addInitScript('globalThis.__name ??= each => each');
-    await context.addInitScript(login => {
-      if (parent === window && origin !== 'null' && !localStorage['begun']) Object.assign(localStorage, login);
-    }, this.login());
     // Only the phone's app scans the carts of the store.
     if (name === 'phone' && this.shop.isInApp) await context.addInitScript(takeShell);
     // A lost one would be asked for again and again.
@@ -283,6 +286,11 @@ export class Walk {
     if (isOffline || (isFaulty && chance < 0.03)) {
       this.noteTraffic(request, 'is lost');
       return route.abort().catch(nothing);
+    }
+    const token = request.headers()['authorization']?.replace('Bearer ', '');
+    if (token && !household.sessions.has(token)) {
+      this.noteTraffic(request, 'comes with a login that has expired');
+      return route.fulfill({ status: 401, json: { error: 'Token not active' } }).catch(nothing);
     }
     if (isFaulty && chance < 0.06) {
       this.noteTraffic(request, 'arrives, and its answer is lost');

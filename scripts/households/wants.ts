@@ -87,9 +87,7 @@ export function amountAfter(changes: Change[]): Range {
     const seen = amounts.slice(unseen < 0 ? -1 : unseen);
     // What others have done while a device had no network may count instead.
     const isOvertaken = before.some(other => other.device !== device && other.sentAt > change.at);
-    // What was put in still counts an hour later, while other amounts have had their time.
-    const isOutdated = at > 0 && sentAt - change.at > HOUR;
-    const mayFail = change.mayFail || isOvertaken || isOutdated;
+    const mayFail = change.mayFail || isOvertaken;
     const least = Math.min(...seen.map(each => each.least)) + (mayFail ? Math.min(0, by) : by);
     const most = Math.max(...seen.map(each => each.most)) + (mayFail ? Math.max(0, by) : by);
     amounts.push({ least: Math.max(0, least), most: Math.max(0, most) });
