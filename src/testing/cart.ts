@@ -57,6 +57,7 @@ export function createCart({
   const alert = (...said: Parameters<typeof dialog>) => dialog(...said).catch(() => undefined);
   const session = { getUserLoginData: () => undefined };
   const user = {
+    settings: {} as UserSettings,
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
     refresh: vi.fn(async () => undefined),
   };

@@ -99,7 +99,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   };
   const useValues: [unknown, object][] = [
     [Session, { getUserLoginData: () => ({ uid: 3 }) }],
-    [User, { getUserSettings: async () => ({}) }],
+    [User, { settings: {}, getUserSettings: async () => ({}) }],
     [BranchChoice, { changeBranch: async () => false }],
     [DeliveryMode, {}],
     [ShopperPlace, { now: {}, goBack: async () => false }],

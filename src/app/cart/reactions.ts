@@ -28,7 +28,6 @@ import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
 import { isFee } from './line';
 import { sayAmount } from './say-amount';
-import { dropUnsent } from './sync/unsent';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -101,10 +100,7 @@ export class CartReactions {
     events.on('login', () => void this.cart.save());
     // With the prices of the club that the shopper has joined.
     events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.save()));
-    events.on('logout', () => {
-      void this.cart.clear(true);
-      dropUnsent();
-    });
+    events.on('logout', () => void this.cart.clear(true));
   }
 
   /** Who has something in the cart is going to open it. */

@@ -49,13 +49,14 @@ const ON_DEVICE = {
   zentaroIsAreaChosen: ['device'],
   zentaroModeToggle: ['device'],
   zentaroZipCode: ['device'],
+  // Of who has left: the next shopper has yet to choose one.
+  leftAreaId: ['device'],
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
-  unsentCartLines: ['device'],
   zentaroAddEditOrderLines: ['device'],
   zentaroOrderEdit: ['device'],
 
@@ -72,6 +73,8 @@ const ON_DEVICE = {
   latestCheckoutData: ['returning', DAY],
   leavingShopper: ['shopper'],
   newAddress: ['returning', DAY],
+  unsentCartLines: ['returning'],
+  unsentOfReturning: ['returning', 14 * DAY],
   userLoginData: ['shopper'],
   zentaroTypedAddressText: ['shopper'],
   zentaroTypedAreaAddressComponents: ['shopper'],
@@ -113,6 +116,7 @@ export const OF_RETAILER = [
   'linesOverLimit',
   'serverCartId',
   'unsentCartLines',
+  'unsentOfReturning',
   'zentaroExternalCheckoutData',
   'zentaroExternalCheckoutUser',
   'zentaroOrderEdit',

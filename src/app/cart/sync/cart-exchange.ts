@@ -1,10 +1,12 @@
 import { Injectable, inject } from '@angular/core';
-import { ChosenArea } from '../../areas/chosen-area';
+import { User } from '../../account/user';
+import { ChosenArea, isStoredAreaChosen, storedAreaId } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
-import type { Area } from '../../frame/config/types';
+import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
+import { onDevice } from '../../frame/kept';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
@@ -30,6 +32,7 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
+const LEFT_AREA_KEY = 'leftAreaId';
 
 /** The server's cart: what a request tells it, and what its answer says. */
 @Injectable({ providedIn: 'root' })
@@ -41,6 +44,7 @@ export class CartExchange {
   private readonly events = inject(Events);
   private readonly held = inject(CartLines);
   private readonly shopperCoupons = inject(ShopperCoupons);
+  private readonly user = inject(User);
   readonly changes = new Changes(this.held.byKey);
 
   cartId?: number;
@@ -60,6 +64,10 @@ export class CartExchange {
   /** Where the shopper came from; the server is told once. */
   trafficParams = trafficParams(document.referrer, location);
 
+  constructor() {
+    this.events.on('session.forgotten', () => onDevice.setItem(LEFT_AREA_KEY, String(storedAreaId())));
+  }
+
   /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
@@ -77,10 +85,10 @@ export class CartExchange {
   /** Asks whether the shopper has a cart. */
   private async find(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
-    const { isVisiting, ownBranchId } = this.chosen;
+    const { homeBranchId } = this;
     // A branch that is only looked at would take out what it doesn't sell, and this request can't ask it not to.
-    const isElsewhere = isVisiting && !!ownBranchId;
-    const url = isElsewhere ? CARTS.replace(':bid', String(ownBranchId)) : CARTS;
+    const isElsewhere = !!homeBranchId && homeBranchId !== this.chosen.branch?.id;
+    const url = isElsewhere ? CARTS.replace(':bid', String(homeBranchId)) : CARTS;
     const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
     sent.hasMore ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
     return answer;
@@ -132,7 +140,24 @@ export class CartExchange {
    * Who orders there is told.
    */
   private get isOnlyLooking(): boolean {
-    return (this.chosen.isVisiting || this.chosen.branchAreaId === 0) && !isPaying(this.destination);
+    const { branch, branchAreaId } = this.chosen;
+    return (this.homeBranchId !== branch?.id || branchAreaId === 0) && !isPaying(this.destination);
+  }
+
+  /**
+   * The branch of which the cart is, if anybody knows: where the shopper has chosen an area, or else where their record says
+   * that they order. An area that is left of another shopper says nothing.
+   */
+  private get homeBranchId(): number | undefined {
+    const { branch, isVisiting, ownBranchId } = this.chosen;
+    const { id: uid, areaId } = this.user.settings;
+    const isLeft = !!uid && onDevice.getItem(LEFT_AREA_KEY) === String(storedAreaId());
+    const isChosen = isStoredAreaChosen() && !isLeft;
+    const isRecorded = ({ areas }: Branch) => !!areas?.some(({ id }) => id === areaId);
+    const recorded = !isChosen && areaId && this.config.retailer?.branches.find(isRecorded);
+    if (recorded) return recorded.id;
+    if (isVisiting) return ownBranchId;
+    return isLeft ? undefined : branch?.id;
   }
 
   /** What the server says holds for every line that hasn't changed since. */

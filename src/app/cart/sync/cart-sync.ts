@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
+import { Session } from '../../account/session';
 import { Events } from '../../frame/events';
 import { nameOf } from '../../frame/kept';
 import { ifFree, inOneTab } from '../../frame/one-tab';
@@ -17,7 +18,7 @@ import type { Sent } from './changes';
 import { leftUnordered, orderedOf } from './joining';
 import { type RefusedLine, ofLines, refusedLines } from './refusal';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
-import { keepUnsent, restoreUnsent } from './unsent';
+import { keepUnsent, restoreUnsent, takeBack } from './unsent';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -39,6 +40,7 @@ export class CartSync {
   private readonly held = inject(CartLines);
   private readonly mayJoinEdit = inject(MAY_JOIN_EDIT);
   private readonly server = inject(CartExchange);
+  private readonly session = inject(Session);
   readonly changes = this.server.changes;
 
   /** How often the cart was emptied. Who adds lines compares it: what was asked for before that doesn't go in after it. */
@@ -65,6 +67,9 @@ export class CartSync {
     document.addEventListener('visibilitychange', () => document.hidden && this.keep());
     addEventListener('storage', event => this.joinTab(event));
     whenBack(() => this.comeBack());
+    // Before anybody saves the cart for that.
+    this.events.on('login', () => this.takeBack());
+    this.events.on('logout', () => (this.changes.owner = undefined));
   }
 
   /**
@@ -72,9 +77,22 @@ export class CartSync {
    * sent what this one hadn't, and may have changed the cart.
    */
   private takeUp(): void {
+    this.changes.owner = this.shopperId;
     this.server.cartId = storedCartId();
     restoreUnsent(this.changes, this.server.cartId);
+    this.takeBack();
     void this.send();
+  }
+
+  /** What has waited for the shopper's login is theirs again. */
+  private takeBack(): void {
+    this.changes.owner = this.shopperId;
+    const cartId = takeBack(this.changes, this.server.cartId);
+    if (cartId && cartId !== this.server.cartId) storeCartId((this.server.cartId = cartId));
+  }
+
+  private get shopperId(): number | undefined {
+    return this.session.getUserLoginData()?.uid;
   }
 
   /** No request is under way, and the last one was taken. */
@@ -193,6 +211,8 @@ export class CartSync {
   }
 
   private keep(): void {
+    // They may have logged in in another tab.
+    this.changes.owner ??= this.shopperId;
     keepUnsent(this.changes, this.server.cartId);
   }
 

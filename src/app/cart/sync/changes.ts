@@ -1,11 +1,11 @@
 import { CART_LINE_TYPES } from '../enums';
-import { keyByLine } from '../line';
+import { cleanQuantity, keyByLine } from '../line';
 import type { OrderedCart } from '../ordered-cart';
 import type { CartLine, NewLine, RequestLines, ServerLine } from '../types';
 import { Additions } from './additions';
 import { Known } from './known';
 import type { RefusedLine } from './refusal';
-import { amountIn, deletionOf, serverLine } from './server-line';
+import { amountIn, deletionOf, serverLine, withAmount } from './server-line';
 import { Suspects } from './suspects';
 import { type SentChange, Waiting, linesOf } from './waiting';
 
@@ -28,6 +28,8 @@ export interface Sent {
  */
 export class Changes {
   readonly waiting: Waiting;
+  /** Whose they are. A guest's are of whoever logs in next. */
+  owner?: number;
   /** The request on its way. Its changes wait again should it fail. */
   underway?: Sent;
   /** The cart edits a placed order. */
@@ -107,11 +109,14 @@ export class Changes {
     return amountIn((this.waiting.get(key) ?? this.underway?.changes.get(key))?.line);
   }
 
-  /** Products without a line here, as an earlier page has left them, go into the cart. */
+  /** What an earlier page has left to be put in comes on top of what is here. */
   add(lines: RequestLines): void {
     for (const [key, line] of Object.entries(lines)) {
-      this.known.set(key, 0);
-      this.waiting.put(key, { line });
+      const { [key]: here } = this.lines;
+      const quantity = cleanQuantity(amountIn(this.waiting.wanted(key)) + amountIn(line));
+      if (here) here.quantity = quantity;
+      else if (!this.known.has(key)) this.known.set(key, 0);
+      this.waiting.put(key, { line: withAmount(line, quantity) });
     }
   }
 

@@ -1,5 +1,6 @@
 import { CartRequest, createCart, product } from '../../../testing/cart';
 import { openPage } from '../../../testing/page';
+import { Session } from '../../account/session';
 import type { ServerCartAnswer } from '../types';
 
 const server = (id: number, quantities: Record<number, number>): ServerCartAnswer => {
@@ -11,11 +12,17 @@ const server = (id: number, quantities: Record<number, number>): ServerCartAnswe
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
+/** Who is logged in; nobody without. */
+const login = (uid?: number) => ({
+  locals: { userId: uid ?? null },
+  providers: [{ provide: Session, useValue: { getUserLoginData: () => uid && { uid } } }],
+});
+
 /** What a page opened now tells the server's cart, which is as given. */
-async function linesSent(answer: ServerCartAnswer) {
-  const { requests } = createCart({ answer: async () => answer });
+async function linesSent(answer: ServerCartAnswer, uid?: number) {
+  const { requests } = createCart({ answer: async () => answer, ...login(uid) });
   await pass(1000);
-  return requests.flatMap(({ url, data }: CartRequest) => data!.lines.map(line => ({ ...line, url })));
+  return requests.flatMap(({ url, data }: CartRequest) => (data?.lines ?? []).map(line => ({ ...line, url })));
 }
 
 beforeEach(() => {
@@ -73,4 +80,47 @@ it('leads to the cart to which another tab has gone over, whatever this one stil
   await cart.addLine({ product: product(1) });
   await pass(1000);
   expect(localStorage.getItem('serverCartId')).toBe('8');
+});
+
+describe('what a shopper has put in without a network', () => {
+  const isDown = () => Promise.reject({ statusCode: 0 });
+
+  beforeEach(async () => {
+    const close = openPage();
+    const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
+    await pass(0);
+    await cart.addLine({ product: product(2) });
+    await pass(1000);
+    close();
+  });
+
+  it('goes into nobody else’s cart', async () => {
+    expect(await linesSent(server(8, {}), 4)).toEqual([]);
+  });
+
+  it.each([
+    ['goes into it once they have logged in again', false],
+    ['joins what they have put in as a guest meanwhile', true],
+  ])('%s', async (_, hasBegun) => {
+    // As the device is cleared when a login has expired.
+    localStorage.removeItem('serverCartId');
+    let uid: number | undefined;
+    const answer = async () => server(uid ? 7 : 8, { [uid ? 1 : 3]: 1 });
+    const session = { getUserLoginData: () => uid && { uid } };
+    const providers = [{ provide: Session, useValue: session }];
+    const { cart, events, requests } = createCart({ answer, providers });
+    if (hasBegun) await cart.addLine({ product: product(3) });
+    await pass(1000);
+    const before = requests.length;
+    expect(JSON.stringify(requests)).not.toContain('"retailerProductId":2');
+    uid = 3;
+    events.emit('login');
+    void cart.save();
+    await pass(1000);
+    const url = expect.stringMatching(hasBegun ? '/8$' : '/7$');
+    expect(requests.slice(before).find(({ data }) => data!.lines.length)).toMatchObject({
+      url,
+      data: { lines: [{ retailerProductId: 2, quantity: 1 }] },
+    });
+  });
 });

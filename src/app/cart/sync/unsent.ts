@@ -10,9 +10,13 @@ import { type Late, late } from './unanswered';
 import { isOld, linesOf } from './waiting';
 
 const KEY = 'unsentCartLines';
+/** What waits for a shopper who isn't here: their login has expired, or a link has logged in somebody else. */
+const ASIDE = 'unsentOfReturning';
 
 /** What is to be sent to a server's cart, or to a new one, as the device keeps it. */
 interface Unsent {
+  /** Nobody else gets it. A guest's is of whoever logs in next. */
+  owner?: number;
   cartId?: number;
   keptAt?: number;
   lines: RequestLines;
@@ -39,12 +43,19 @@ interface Unsent {
 /** What this page has kept or taken over. Another tab may have lines of its own to keep. */
 let own: string | null = null;
 
-/** The next shopper on this device gets nothing of what other tabs have stored. */
-export const dropUnsent = (): void => onDevice.removeItem(KEY);
+/** What is stored for who is here. What is another shopper's waits until they are back. */
+function storedFor(owner?: number): string | null {
+  const text = onDevice.getItem(KEY);
+  const { owner: other = owner } = read(text);
+  if (!text || other === owner) return text;
+  onDevice.setItem(ASIDE, text);
+  onDevice.removeItem(KEY);
+  return null;
+}
 
 /** Stores what the server hasn't confirmed, for the next start of the app. */
 export function keepUnsent(changes: Changes, cartId?: number): void {
-  const stored = onDevice.getItem(KEY);
+  const stored = storedFor(changes.owner);
   const others = stored === own ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
   if (others && hasNone) return void (own = null);
@@ -86,6 +97,7 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
   const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
   const fresh = [...waiting.keys()].filter(key => !changes.isSent(key) && !known.mayHaveGot(key));
   return {
+    owner: changes.owner,
     cartId,
     keptAt: Date.now(),
     lines,
@@ -112,8 +124,25 @@ function agreedOn({ known, lines }: Changes): RequestLines {
  * have undone since.
  */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
-  own = onDevice.getItem(KEY);
-  const unsent = unsentIn(own, cartId);
+  own = storedFor(changes.owner);
+  begin(changes, unsentIn(own, cartId));
+}
+
+/** The same with what has waited for who is back by now. Answers the cart that they go on with. */
+export function takeBack(changes: Changes, cartId?: number): number | undefined {
+  const unsent = read(onDevice.getItem(ASIDE));
+  if (!unsent.owner || unsent.owner !== changes.owner) return cartId;
+  onDevice.removeItem(ASIDE);
+  if (!cartId && changes.isEmpty) {
+    begin(changes, unsent);
+    return unsent.cartId;
+  }
+  // They have begun another cart meanwhile.
+  if (!unsent.isForOrder) changes.add(additionsBeyond(unsent.there, unsent.lines));
+  return cartId;
+}
+
+function begin(changes: Changes, unsent: Unsent): void {
   const { lines, agreed, there, at, typed } = unsent;
   changes.forget();
   changes.isForOrder = !!unsent.isForOrder;
