@@ -104,16 +104,15 @@ describe('what a shopper has put in without a network', () => {
   ])('%s', async (_, hasBegun) => {
     // As the device is cleared when a login has expired.
     localStorage.removeItem('serverCartId');
-    let uid: number | undefined;
-    const answer = async () => server(uid ? 7 : 8, { [uid ? 1 : 3]: 1 });
-    const session = { getUserLoginData: () => uid && { uid } };
-    const providers = [{ provide: Session, useValue: session }];
+    const here: { uid?: number } = {};
+    const answer = async () => server(here.uid ? 7 : 8, { [here.uid ? 1 : 3]: 1 });
+    const providers = [{ provide: Session, useValue: { getUserLoginData: () => here.uid && here } }];
     const { cart, events, requests } = createCart({ answer, providers });
     if (hasBegun) await cart.addLine({ product: product(3) });
     await pass(1000);
     const before = requests.length;
     expect(JSON.stringify(requests)).not.toContain('"retailerProductId":2');
-    uid = 3;
+    here.uid = 3;
     events.emit('login');
     void cart.save();
     await pass(1000);
