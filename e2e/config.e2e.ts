@@ -65,7 +65,8 @@ test.describe('the back end refuses a request', () => {
       await expect.poll(() => starts).toBe(2);
       await page.getByRole('alertdialog').getByText('Tu sesión ha caducado. Inicia sesión de nuevo.').waitFor();
       expect(starts).toBe(2);
-      expect((await device(page))['userLoginData']).toBeUndefined();
+      const { userLoginData, zentaroBranchAreaId } = await device(page);
+      expect([userLoginData, zentaroBranchAreaId]).toEqual([undefined, '101']);
       expect(new URL(page.url()).search).toBe('');
     });
   }

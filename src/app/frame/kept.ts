@@ -8,6 +8,8 @@ export type Owner =
   | 'anybody'
   /** The next shopper finds it, too, until the device is cleared. */
   | 'device'
+  /** So they do where the device shops, also after a login that has expired. */
+  | 'place'
   /** Goes with the shopper: when their login ends, in whichever way, and at another one's. */
   | 'shopper'
   /** Goes with them, too, but a login that only expires leaves it to them. Nobody else is shown it. */
@@ -31,7 +33,6 @@ const ON_DEVICE = {
   migration: ['device'],
   mobileNavbarSettings: ['device'],
   preventDialogsOnLoad: ['device'],
-  ShippingTermConfirmTime: ['device'],
   zentaroDeepLinkReload: ['device'],
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
@@ -40,17 +41,16 @@ const ON_DEVICE = {
   inviteId: ['device', 7 * DAY],
   promotionId: ['device', 7 * DAY],
 
-  // Where it shops.
-  zentaroArea: ['device'],
-  zentaroAreaLeftForExpress: ['device'],
-  zentaroAreaSupportedExpressDelivery: ['device'],
-  zentaroBranchAreaId: ['device'],
-  zentaroBranchId: ['device'],
-  zentaroIsAreaChosen: ['device'],
-  zentaroModeToggle: ['device'],
-  zentaroZipCode: ['device'],
+  zentaroArea: ['place'],
+  zentaroAreaLeftForExpress: ['place'],
+  zentaroAreaSupportedExpressDelivery: ['place'],
+  zentaroBranchAreaId: ['place'],
+  zentaroBranchId: ['place'],
+  zentaroIsAreaChosen: ['place'],
+  zentaroModeToggle: ['place'],
+  zentaroZipCode: ['place'],
   // Of who has left: the next shopper has yet to choose one.
-  leftAreaId: ['device'],
+  leftAreaId: ['place'],
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
@@ -73,12 +73,14 @@ const ON_DEVICE = {
   latestCheckoutData: ['returning', DAY],
   leavingShopper: ['shopper'],
   newAddress: ['returning', DAY],
+  ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
   unsentOfReturning: ['returning', 14 * DAY],
   userLoginData: ['shopper'],
-  zentaroTypedAddressText: ['shopper'],
-  zentaroTypedAreaAddressComponents: ['shopper'],
-  zentaroTypedAreaText: ['shopper'],
+  // A guest may have asked for somebody else, and who orders days later, too.
+  zentaroTypedAddressText: ['shopper', DAY],
+  zentaroTypedAreaAddressComponents: ['shopper', DAY],
+  zentaroTypedAreaText: ['shopper', DAY],
   'zentaro-permanentFilters': ['shopper'],
 
   // Nobody writes them any more. Analytics still looks.

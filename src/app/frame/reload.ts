@@ -71,11 +71,11 @@ export class Reload {
   }
 
   /**
-   * Empties it but for what waits for the shopper, who may log in again, and starts at the home screen, unless the result
-   * of a payment is showing.
+   * Empties it but for where the device shops and what waits for the shopper, who may log in again, and starts at the home
+   * screen, unless the result of a payment is showing.
    */
   clearAllStorage(): void {
-    this.clearLocalStorage(onDevice.keysOf('returning'));
+    this.clearLocalStorage(onDevice.keysOf('place', 'returning'));
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
