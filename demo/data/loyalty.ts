@@ -131,7 +131,10 @@ export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {
   const unified = structuredClone(driver);
   const { clientConfig } = unified;
   clientConfig!.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty = true;
-  Object.assign(clientConfig!.loyaltyClubs![CLUB].unifiedAuth!.loginAndRegistrationWithOTP!, otp);
+  const club = clientConfig!.loyaltyClubs![CLUB];
+  Object.assign(club.unifiedAuth!.loginAndRegistrationWithOTP!, otp);
+  // The other form asks for an identity number, which not everybody has.
+  club.loyaltyPages!.homepage!.userType![3].externalRegistration = { isActive: true, link: '/loyalty-club' };
   return { loyaltyClubDriver: unified, loyaltyClubDrivers: [unified] };
 }
 
