@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, fillCard, logIn, loseSlots, next, paste, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { expect, fillCard, logIn, loseSlots, next, paste, place, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
   // By day, when there is express delivery.
@@ -45,6 +45,16 @@ test.describe('Green Basket', () => {
     await next(page).click();
     await expect(day).toHaveAttribute('aria-pressed', 'true');
     await expect(express).toHaveAttribute('aria-pressed', 'false');
+
+    // It counts from the moment of the order, which is no other time than the chosen one.
+    await express.click();
+    await next(page).click();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await next(page).click();
+    await place(page).click();
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    await page.waitForLoadState('networkidle');
+    await expect(page.getByRole('main')).toContainText('Estimated delivery: 45 - 60 minutes');
   });
 
   test('speaks Hebrew where that is chosen', async ({ page, demo }) => {

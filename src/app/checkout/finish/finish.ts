@@ -121,14 +121,15 @@ export class CheckoutFinishCtrl implements OnInit {
     const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
     if (order.statusId === CANCELLED) return void this.giveWay();
+    const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     const chosen = timesDetails?.deliveryTime?.newFrom;
-    const isMoved = !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
+    // What comes within the hour counts from when it was ordered.
+    const isMoved = isRegular && !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
     if (!timesDetails || isMoved) {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
       this.order = order;
     }
     this.tellAnalytics(order);
-    const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
     const start = (isMoved ? undefined : chosen) ?? order.shippingTimeFrom;
     this.last = calculateLastUpdateOrderDateTime(start);
