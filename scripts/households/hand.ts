@@ -50,8 +50,8 @@ export class Hand {
     back: device => this.goBack(device),
     reload: device => this.reload(device),
     relog: device => this.logInAgain(device),
-    renew: device => this.logInAgain(device, {}),
-    borrow: device => this.logInAgain(device, ELSEWHERE),
+    renew: device => this.changeDevice(device, {}),
+    borrow: device => this.changeDevice(device, ELSEWHERE),
     expire: device => this.expire(device),
     lend: device => this.lend(device),
     offline: device => this.loseNetwork(device),
@@ -334,13 +334,20 @@ export class Hand {
     await device.page.reload({ waitUntil: 'commit' }).catch(nothing);
   }
 
-  /** On this device, or on another one that has such an area. */
-  private async logInAgain(device: Device, area?: object): Promise<void> {
-    this.tools.tell(area ? `logs in on a device with ${JSON.stringify(area)}` : 'logs out and in', device);
+  private async logInAgain(device: Device): Promise<void> {
+    this.tools.tell('logs out and in', device);
+    await logOut(device);
+    if (!(await isLoggedIn(device))) await logIn(device);
+  }
+
+  /** The shopper goes on with a new device, or with the neighbour's, who has chosen an area on it. */
+  private async changeDevice(device: Device, area: object): Promise<void> {
+    device.isBorrowed = area === ELSEWHERE;
+    this.tools.tell(`gives way to ${device.isBorrowed ? 'the neighbour’s' : 'a new one'}`, device);
     await logOut(device);
     if (await isLoggedIn(device)) return;
-    if (area) await replace(device, area);
-    device.isBorrowed = area === ELSEWHERE;
+    await replace(device, area);
+    if (device.isBorrowed) await this.letNeighbour(device);
     await logIn(device);
   }
 
@@ -364,12 +371,15 @@ export class Hand {
     this.household.sessions.delete((JSON.parse(login) as { token: string }).token);
   }
 
-  /** A neighbour looks at their own cart on the device, to which a link leads. */
   private async lend(device: Device): Promise<void> {
-    const { household } = this;
     await this.hurry(device, 'is lent to the neighbour');
     if (device.isOffline) await this.findNetwork(device);
-    const address = `/cart?userId=${NEIGHBOUR}&token=${household.openSession(NEIGHBOUR)}`;
+    await this.letNeighbour(device);
+  }
+
+  /** The neighbour looks at their own cart, to which a link leads. */
+  private async letNeighbour(device: Device): Promise<void> {
+    const address = `/cart?userId=${NEIGHBOUR}&token=${this.household.openSession(NEIGHBOUR)}`;
     await device.page.goto(address).catch(nothing);
     await device.calm();
     await logOut(device);
