@@ -50,7 +50,8 @@ export const detours = {
   },
 };
 
-/** Where the device asks for the area. */
+export const isAskedForArea = ({ page }: Device): Promise<boolean> => page.locator('#area').isVisible();
+
 export async function chooseHome(device: Device): Promise<void> {
   const { page, shop } = device;
   await page.locator('#area').pressSequentially(shop.home, { delay: 40 }).catch(nothing);

@@ -1,6 +1,6 @@
 import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, plain, sleep } from './device.ts';
-import { ELSEWHERE, comeHome, detours, hasMoved } from './detours.ts';
+import { ELSEWHERE, chooseHome, comeHome, detours, hasMoved, isAskedForArea } from './detours.ts';
 import { NEIGHBOUR } from './held.ts';
 import { type Household, NEW, type Press } from './household.ts';
 import { isLoggedIn, logIn, logOut, replace } from './logins.ts';
@@ -131,6 +131,11 @@ export class Hand {
   private async answer(device: Device): Promise<boolean> {
     const { dialog } = device;
     if (!(await dialog.isVisible())) return false;
+    if (await isAskedForArea(device)) {
+      this.tools.tell('says where they live', device);
+      await chooseHome(device);
+      return true;
+    }
     const text = plain(await dialog.innerText().catch(() => ''));
     // The shop says so for up to 40 seconds.
     if (text.includes('order is being looked for')) await sleep(5000);

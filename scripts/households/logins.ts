@@ -1,5 +1,5 @@
 import { type Device, nothing, sleep } from './device.ts';
-import { chooseHome } from './detours.ts';
+import { chooseHome, isAskedForArea } from './detours.ts';
 
 const PATIENCE = 30_000;
 
@@ -25,7 +25,7 @@ export async function logIn(device: Device): Promise<void> {
     const notice = page.getByRole('alertdialog').getByRole('button');
     const byPassword = form.getByRole('button', { name: /with email and password/i });
     for (const button of [notice, byPassword]) if (await button.isVisible()) await device.press(button);
-    if (await page.locator('#area').isVisible()) await chooseHome(device);
+    if (await isAskedForArea(device)) await chooseHome(device);
     if (!(await email.isVisible())) continue;
     await email.fill('dana@greenbasket.example');
     await password.fill('basket123');
