@@ -1,4 +1,4 @@
-import { formatDate } from '@angular/common';
+import { written } from '../frame/filters/dates';
 
 /** Midnight is so long before that of UTC in Auckland, and 10 hours after it in Honolulu. */
 const EARLIEST_MS = 13 * 3600_000;
@@ -8,10 +8,10 @@ const EARLIEST_MS = 13 * 3600_000;
  * was chosen.
  */
 export const dayOf = (moment?: string | null): string =>
-  moment ? formatDate(new Date(moment).getTime() + EARLIEST_MS, 'yyyy-MM-dd', 'en', 'UTC') : '';
+  moment ? written(new Date(moment).getTime() + EARLIEST_MS, 'field') : '';
 
 /** The latest that there can be. */
-export const today = (): string => formatDate(Date.now(), 'yyyy-MM-dd', 'en');
+export const today = (): string => written(Date.now(), 'field', false);
 
 /** The same day as the record takes it. */
 export const birthDateOf = (day: string): string | null => (day ? `${day}T00:00:00.000Z` : null);

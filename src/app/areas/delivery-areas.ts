@@ -1,7 +1,8 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, Injector, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { insist } from '../frame/later';
 import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
   CHOOSE_AREA_EVENT,
@@ -15,7 +16,7 @@ import {
   MULTI_DOMAINS_PICKERS,
 } from './enums';
 import { Held } from './held';
-import { PlacesOptions, Prediction, QvGoogleMapsUtil } from './maps/maps-util';
+import type { PlacesOptions, Prediction } from './maps/maps-util';
 import { StartArea, StoredArea, chooseStartArea } from './start-area';
 import type { AddressComponent, AreaSearchResult, IndexedArea } from './types';
 
@@ -23,7 +24,7 @@ import type { AddressComponent, AreaSearchResult, IndexedArea } from './types';
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryAreasService {
   private readonly api = inject(Api);
-  private readonly mapsUtil = inject(QvGoogleMapsUtil);
+  private readonly injector = inject(Injector);
 
   private languageId = 2;
   private readonly retailer = new Held<RetailerSettings>();
@@ -109,7 +110,7 @@ export class QvDeliveryAreasService {
   /** What to propose while the shopper types an area or an address; no screen needs it so far. */
   async autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
     if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.namesLike(text);
-    return (await this.mapsUtil.placesAutocomplete(text)).map(({ description }) => description);
+    return (await this.placesLike(text)).map(({ description }) => description);
   }
 
   /** As `autoCompleteDeliveryAreas`, but only areas with delivery; for addresses also the places themselves. */
@@ -121,7 +122,7 @@ export class QvDeliveryAreasService {
     if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) {
       return { names: await this.namesLike(text, isDelivery), places: null };
     }
-    const places = await this.mapsUtil.placesAutocomplete(text, options);
+    const places = await this.placesLike(text, options);
     return { names: places.map(({ description }) => description), places };
   }
 
@@ -249,6 +250,11 @@ export class QvDeliveryAreasService {
     const { value: organizationBranches } = this.organizationBranches;
     if (!this.retailers.value || organizationBranches === undefined) return;
     this.index.set(indexAreas(this.retailers.value, organizationBranches, this.preferredRetailerId));
+  }
+
+  private async placesLike(text: string, options?: PlacesOptions): Promise<Prediction[]> {
+    const { QvGoogleMapsUtil } = await insist(() => import('./maps/maps-util'));
+    return this.injector.get(QvGoogleMapsUtil).placesAutocomplete(text, options);
   }
 
   /** The first eight names that contain the text. */
