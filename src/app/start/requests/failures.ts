@@ -1,7 +1,6 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
-import { UserMigrationDialog } from '../../account/user-migration/user-migration-dialog';
 import { textOfFailure, unknownError } from '../../frame/api/failure-text';
 import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
@@ -9,6 +8,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { inTab } from '../../frame/kept';
+import { insistAloud } from '../../frame/later';
 import { Reload } from '../../frame/reload';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
 import { quietly } from '../../frame/quietly';
@@ -87,8 +87,7 @@ export class Failures {
       );
     }
     if (error === 'migratedUser' && this.config.retailer?.settings.isUserMigrationEnabled) {
-      void this.injector.get(UserMigrationDialog).goToUserMigrationDialog(this.session.emailForReActivation);
-      return;
+      return void quietly(this.migrate());
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
     void this.alert(textOfFailure({ data, status }));
@@ -122,6 +121,13 @@ export class Failures {
     await this.injector.get(User).resendActivationLink(this.session.emailForReActivation ?? '');
     const sent = 'A verification email will be sent to your email box. The link is valid for {link_ttl} minutes';
     await this.alert(translate(sent).replace('{link_ttl}', this.linkLife));
+  }
+
+  private async migrate(): Promise<void> {
+    const { emailForReActivation } = this.session;
+    const load = () => import('../../account/user-migration/user-migration-dialog');
+    const { UserMigrationDialog } = await insistAloud(this.injector, load);
+    await this.injector.get(UserMigrationDialog).goToUserMigrationDialog(emailForReActivation);
   }
 
   /** For how many minutes the link in the mail can be followed. */
