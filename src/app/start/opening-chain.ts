@@ -1,9 +1,9 @@
 import { ErrorHandler, Injectable, Injector, NgZone, inject } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
+import { TrackingTransparency } from '../analytics/tracking-transparency';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { fetchLater, insist } from '../frame/later';
-import { quietly } from '../frame/quietly';
+import { fetchLater } from '../frame/later';
 import { Root } from '../frame/root';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { AreaPrompts } from './area-prompts';
@@ -31,14 +31,10 @@ export class OpeningChain {
     const site = this.injector.get(SiteStatus);
     await config.waitForInit();
     if (!config.retailer) return;
-    const { shell } = this.injector.get(NativeShellService);
-    // In the phone app the consent is asked for first, and nobody waits for the check of the app.
-    const atHand = shell && (await loadTracking());
     const area = config.isClosed || this.askForArea();
-    if (!shell) await area;
-    // The dialogs wait for one another.
-    const tracking = atHand || (await loadTracking());
-    if (tracking) await this.injector.get(tracking.TrackingTransparency).requestTrackingPermission();
+    // In the phone app nobody waits for its check. The dialogs wait for one another.
+    if (!this.injector.get(NativeShellService).shell) await area;
+    await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.enforce())) return;
     await this.injector.get(OrganizationCheck).check();
   }
@@ -54,6 +50,3 @@ export class OpeningChain {
     }
   }
 }
-
-/** Without it the question waits for another time, as after any failure. */
-const loadTracking = () => quietly(insist(() => import('../analytics/tracking-transparency')));
