@@ -63,6 +63,27 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
+test('a cart that nearly fits opens at its top, and one that doesn’t at its end', async ({ page }) => {
+  const main = page.locator('#main');
+  const place = () => main.evaluate(e => [e.scrollTop, e.scrollHeight - e.clientHeight].map(Math.round));
+  await page.goto('/cart');
+  await expect(total(page)).toContainText('112.25');
+  await expect.poll(async () => (await place())[1]).toBeGreaterThan(0);
+  const { width, height } = page.viewportSize()!;
+  const [, beyond] = await place();
+  for (const [left, top] of [
+    [30, 0],
+    [90, 90],
+  ]) {
+    await page.setViewportSize({ width, height: height + beyond - left });
+    // A reload would lead back to the place that the shopper had.
+    await page.goto('/specials');
+    await page.goto('/cart');
+    await expect(total(page)).toContainText('112.25');
+    await expect.poll(place).toEqual([top, left]);
+  }
+});
+
 test('in Arabic, a brand in Latin letters keeps clear of the size', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '6'));
   await page.goto('/cart');

@@ -76,7 +76,8 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
-  await expect(page.getByRole('button', { name: 'Add another card' })).toBeFocused();
+  // Only the provider has seen its code.
+  await expect(page.getByLabel('CVV', { exact: true })).toBeFocused();
 
   await page.getByRole('radio', { name: 'Call me' }).click();
   await expect(page.getByText("We'll call you")).toBeVisible();

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, Injector, afterNextRender, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, Injector, afterNextRender, inject } from '@angular/core';
 import { AnchorUISref, StateService, TransitionService, UIRouterGlobals, UISref, UIView } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
@@ -60,6 +60,10 @@ interface Section {
 const TOGETHER = 3;
 /** So many lines fill a phone's screen. */
 const SEEN = 5;
+/** So little of the last line may stay below the screen: moving up for it would cut what stands at the top. */
+const BARELY = 48;
+/** The cart has been drawn by then. */
+const SETTLED_MS = 3000;
 const { COUPON, DELIVERY, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
 const SHOWN_ELSEWHERE: readonly number[] = [DELIVERY, MARKETING, SERVICE_FEE];
 
@@ -95,6 +99,7 @@ export class CartCtrl {
   private readonly design = inject(MDesign);
   private readonly destroyed = inject(DestroyRef);
   protected readonly edit = inject(OrderEdit);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly globals = inject(UIRouterGlobals);
   private readonly injector = inject(Injector);
@@ -316,10 +321,26 @@ export class CartCtrl {
       for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);
     }
     if (!isAtEnd) return;
-    const scroll = () => (main.scrollTop = main.scrollHeight);
-    afterNextRender(scroll, { injector: this.injector });
-    // The rows there are drawn by now, and have their own height.
-    setTimeout(scroll, 100);
+    afterNextRender(() => this.stayAtEnd(main), { injector: this.injector });
+  }
+
+  /** Rows take their own height once they are near the screen, and a fee may come above them: until the shopper moves. */
+  private stayAtEnd(main: HTMLElement): void {
+    const moved = new AbortController();
+    const stop = () => moved.abort();
+    const grown = new ResizeObserver(() => {
+      // Another device may have ordered what was in it.
+      if (this.isInCheckout || this.isEmpty || this.updateOrder) return;
+      const beyond = main.scrollHeight - main.clientHeight;
+      main.scrollTop = beyond > BARELY ? beyond : 0;
+    });
+    grown.observe(this.element);
+    moved.signal.addEventListener('abort', () => grown.disconnect());
+    for (const sign of ['pointerdown', 'wheel', 'keydown']) {
+      addEventListener(sign, stop, { capture: true, passive: true, signal: moved.signal });
+    }
+    setTimeout(stop, SETTLED_MS);
+    this.destroyed.onDestroy(stop);
   }
 }
 

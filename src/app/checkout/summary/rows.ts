@@ -79,7 +79,8 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const taxSaved = ebt?.total.taxSaved ?? 0;
   return toRows([
     [true, subtotal, total.finalPriceWithoutTax],
-    [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved],
+    // The subtotal is without it, unlike the prices that most shops show.
+    [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved, { label: `+ ${translate('Tax')}` }],
     [serviceFee.priceWithTax, 'Service Fee', serviceFee.finalPriceWithTax],
     [
       fullFee,

@@ -78,6 +78,15 @@ export class PaymentCards {
     this.isCvvLeft = false;
   }
 
+  /** Only the card's own page has seen the code of a new one, and the order needs it: it is the next thing to type. */
+  private askCvv(): void {
+    this.isCvvLeft = false;
+    // Once the card is drawn, unless the shopper types elsewhere meanwhile.
+    setTimeout(() => {
+      if (!document.activeElement?.matches('input, textarea, select')) document.getElementById('cvv')?.focus();
+    });
+  }
+
   protected async addNewCard(): Promise<void> {
     if (this.isAdding) return;
     this.isAdding = true;
@@ -85,9 +94,11 @@ export class PaymentCards {
       const add = () => chooseAfter(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
       const clubCard = () => this.session.getUserLoginData()?.loyaltyClubCardId;
       const before = clubCard();
+      const { creditCard } = this.details();
       // A card of the club's would load the app anew, and what has been given for the order would be lost.
       await this.session.withoutReload(add);
       if (clubCard() !== before) quietly(this.cart.forceUpdate());
+      if (this.details().creditCard?.id !== creditCard?.id) this.askCvv();
     } catch (reason) {
       // The shopper thought better of it.
       if (reason) throw reason;
