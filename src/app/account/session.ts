@@ -172,7 +172,7 @@ export class Session {
     // Who comes by a link isn't logged in anew, but may be somebody else than who was here before.
     else if ([this.keptLogin?.uid, former].some(isOthers)) this.clear();
     // All else that the device has is what a guest has chosen since.
-    else if (isOthers(expired)) this.forgetAll('returning');
+    else if (isOthers(expired)) forgetAll('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
@@ -379,11 +379,7 @@ export class Session {
   }
 
   private clear(...owners: Owner[]): void {
-    this.forgetAll('shopper', 'returning', ...owners);
-  }
-
-  private forgetAll(...owners: Owner[]): void {
-    for (const storage of [onDevice, inTab]) storage.end(...owners);
+    forgetAll('shopper', 'returning', ...owners);
     this.events.emit('session.forgotten');
   }
 
@@ -413,6 +409,10 @@ export class Session {
     // Only once: on a slow line another would break off the page that is coming.
     setTimeout(() => this.reloader.reload(), 50);
   }
+}
+
+function forgetAll(...owners: Owner[]): void {
+  for (const storage of [onDevice, inTab]) storage.end(...owners);
 }
 
 const LOGIN_KEY = 'userLoginData';

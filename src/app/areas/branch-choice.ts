@@ -46,7 +46,7 @@ export class BranchChoice {
     areas.setMultiRetailers(config.multiRetailers.retailers!);
     areas.setOrganizationBranches(this.session.getUserLoginData()?.organizationBranches ?? null);
 
-    this.chosen.setIsChosenArea(isStoredAreaChosen());
+    this.chosen.isChosenArea = isStoredAreaChosen();
     const storedArea = storedAreaId() || null;
     const ownBranch = config.retailer!.branches.find(({ id }) => id === storedBranchId());
     const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([

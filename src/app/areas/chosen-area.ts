@@ -20,6 +20,7 @@ declare module '../frame/events' {
 const BRANCH_KEY = 'zentaroBranchId';
 export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
+const IS_OWN_KEY = 'zentaroIsAreaOwn';
 
 /** The branch that the device keeps for the next start, or 0. */
 export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
@@ -29,6 +30,9 @@ export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
 /** The same for whether the shopper has chosen it. */
 export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
+
+/** Who is here has chosen it themselves, and not a shopper before them. */
+export const isStoredAreaOwn = (): boolean => onDevice.getItem(IS_OWN_KEY) === 'true';
 
 /**
  * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others; `AreaChoice` does
@@ -123,7 +127,7 @@ export class ChosenArea {
 
   setIsChosenArea(isChosen: boolean): void {
     this.isChosenArea = isChosen;
-    this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
+    for (const key of [IS_CHOSEN_KEY, IS_OWN_KEY] as const) this.setLocalStorageItem(key, isChosen);
   }
 
   /**

@@ -49,8 +49,6 @@ const ON_DEVICE = {
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
   zentaroZipCode: ['place'],
-  // Of who has left: the next shopper has yet to choose one.
-  leftAreaId: ['place'],
 
   // The cart, which sees to it by itself whose it is.
   doneAdditions: ['device'],
@@ -77,6 +75,8 @@ const ON_DEVICE = {
   unsentCartLines: ['returning'],
   unsentOfReturning: ['returning', 14 * DAY],
   userLoginData: ['shopper'],
+  // The next shopper finds an area that is chosen, and has yet to choose it themselves.
+  zentaroIsAreaOwn: ['returning'],
   // A guest may have asked for somebody else, and who orders days later, too.
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],

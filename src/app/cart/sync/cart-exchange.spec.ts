@@ -32,13 +32,13 @@ it.each([
   },
 );
 
-const CHOSEN = { zentaroBranchAreaId: '100', zentaroIsAreaChosen: 'true' };
+const CHOSEN = { zentaroIsAreaChosen: 'true' };
 
 it.each([
   ['is new to them', {}, 200, '2'],
   ['is new to them, as they are to the shop', {}, undefined, ':bid'],
-  ['has another shopper’s area', { ...CHOSEN, leftAreaId: '100' }, 200, '2'],
-  ['has the area that they have chosen', CHOSEN, 200, ':bid'],
+  ['has another shopper’s area', CHOSEN, 200, '2'],
+  ['has the area that they have chosen', { ...CHOSEN, zentaroIsAreaOwn: 'true' }, 200, ':bid'],
 ])('who logs in on a device that %s is asked for their cart where it is at home', async (_, kept, areaId, branch) => {
   Object.assign(localStorage, kept);
   const settings = { id: 3, areaId };

@@ -1,12 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
-import { ChosenArea, isStoredAreaChosen, storedAreaId } from '../../areas/chosen-area';
+import { ChosenArea, isStoredAreaOwn } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
-import { onDevice } from '../../frame/kept';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
@@ -32,7 +31,6 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
-const LEFT_AREA_KEY = 'leftAreaId';
 
 /** The server's cart: what a request tells it, and what its answer says. */
 @Injectable({ providedIn: 'root' })
@@ -63,10 +61,6 @@ export class CartExchange {
   readonly changedProducts: Record<number | string, Timer> = {};
   /** Where the shopper came from; the server is told once. */
   trafficParams = trafficParams(document.referrer, location);
-
-  constructor() {
-    this.events.on('session.forgotten', () => onDevice.setItem(LEFT_AREA_KEY, String(storedAreaId())));
-  }
 
   /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
@@ -145,19 +139,16 @@ export class CartExchange {
   }
 
   /**
-   * The branch of which the cart is, if anybody knows: where the shopper has chosen an area, or else where their record says
-   * that they order. An area that is left of another shopper says nothing.
+   * The branch of which the cart is: where the shopper has chosen an area, or else where their record says that they order. A
+   * default area says nothing of that, nor does one that is left of another shopper.
    */
   private get homeBranchId(): number | undefined {
     const { branch, isVisiting, ownBranchId } = this.chosen;
-    const { id: uid, areaId } = this.user.settings;
-    const isLeft = !!uid && onDevice.getItem(LEFT_AREA_KEY) === String(storedAreaId());
-    const isChosen = isStoredAreaChosen() && !isLeft;
+    const { areaId } = this.user.settings;
     const isRecorded = ({ areas }: Branch) => !!areas?.some(({ id }) => id === areaId);
-    const recorded = !isChosen && areaId && this.config.retailer?.branches.find(isRecorded);
+    const recorded = !isStoredAreaOwn() && areaId && this.config.retailer?.branches.find(isRecorded);
     if (recorded) return recorded.id;
-    if (isVisiting) return ownBranchId;
-    return isLeft ? undefined : branch?.id;
+    return isVisiting ? ownBranchId : branch?.id;
   }
 
   /** What the server says holds for every line that hasn't changed since. */
