@@ -1,4 +1,4 @@
-import { Provider } from '@angular/core';
+import { Injector, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../app/areas/chosen-area';
@@ -37,6 +37,13 @@ export interface CartSetup {
   /** Answers the cart's requests. */
   answer?: (request: CartRequest) => Promise<ServerCartAnswer>;
   providers?: Provider[];
+  /** Where its services live: those of one device, if there are several. */
+  open?: (providers: Provider[]) => Pick<Injector, 'get'>;
+}
+
+function inTestBed(providers: Provider[]): Pick<Injector, 'get'> {
+  TestBed.configureTestingModule({ providers });
+  return TestBed.inject(Injector);
 }
 
 /** A cart without a page around it, with what it asked the server and what it told. */
@@ -46,6 +53,7 @@ export function createCart({
   heavyLimits = {},
   answer = async () => ({}),
   providers = [],
+  open = inTestBed,
 }: CartSetup = {}) {
   const requests: CartRequest[] = [];
   const dialog = vi.fn((_options: unknown) => Promise.resolve());
@@ -81,35 +89,33 @@ export function createCart({
     ...config,
   };
   useDisplay(ownConfig);
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: GET_LOCALS, useValue: getLocals },
-      { provide: FIND_ORDER, useValue: findOrder },
-      { provide: MAY_JOIN_EDIT, useValue: mayJoinEdit },
-      { provide: Api, useValue: { request } },
-      { provide: MDesign, useValue: { dialog, alert, confirm: dialog } },
-      { provide: Session, useValue: session },
-      { provide: User, useValue: user },
-      { provide: StateService, useValue: state },
-      { provide: Destination, useValue: { isFor: state.includes, after: (_: Opening, ask: () => unknown) => ask() } },
-      ...providers,
-      ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
-    ],
-  });
-  const asked = TestBed.inject(Replacements);
+  const injector = open([
+    { provide: GET_LOCALS, useValue: getLocals },
+    { provide: FIND_ORDER, useValue: findOrder },
+    { provide: MAY_JOIN_EDIT, useValue: mayJoinEdit },
+    { provide: Api, useValue: { request } },
+    { provide: MDesign, useValue: { dialog, alert, confirm: dialog } },
+    { provide: Session, useValue: session },
+    { provide: User, useValue: user },
+    { provide: StateService, useValue: state },
+    { provide: Destination, useValue: { isFor: state.includes, after: (_: Opening, ask: () => unknown) => ask() } },
+    ...providers,
+    ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
+  ]);
+  const asked = injector.get(Replacements);
   const replacements = {
     getReplacementSuggestions: vi.spyOn(asked, 'getReplacementSuggestions').mockResolvedValue([]),
     updateReplacementSuggestions: vi.spyOn(asked, 'updateReplacementSuggestions').mockResolvedValue(undefined),
   };
-  const events = TestBed.inject(Events);
+  const events = injector.get(Events);
   const told: [string, unknown][] = [];
   const { emit } = events;
   events.emit = ((name: string, payload: unknown) => {
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
-  TestBed.inject(HeavyLimits).take(heavyLimits);
-  const [cart, server, sync] = [TestBed.inject(Cart), TestBed.inject(CartExchange), TestBed.inject(CartSync)];
+  injector.get(HeavyLimits).take(heavyLimits);
+  const [cart, server, sync] = [injector.get(Cart), injector.get(CartExchange), injector.get(CartSync)];
   events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
   return {
     cart,

@@ -3,7 +3,12 @@ import { CartRequest, createCart, product } from '../../../testing/cart';
 import { openPage } from '../../../testing/page';
 import type { ServerLine } from '../types';
 
-afterEach(() => vi.useRealTimers());
+let close: () => void;
+beforeEach(() => (close = openPage()));
+afterEach(() => {
+  close();
+  vi.useRealTimers();
+});
 
 it.each([
   ['with a cart', '7'],
@@ -66,7 +71,6 @@ describe('what a request without an answer carried, and another tab then sends, 
   });
 
   it('where two tabs start with it', async () => {
-    const close = openPage();
     const cart = openTab();
     await pass(0);
     isDown = true;
@@ -93,8 +97,6 @@ describe('what a request without an answer carried, and another tab then sends, 
     await pass(5000);
     expect(there.get(2)).toBe(1);
     second.plusQuantity(second.lines['10']);
-    // All tabs are one page here, which takes only another text for another tab's.
-    localStorage.setItem('unsentCartLines', `${localStorage.getItem('unsentCartLines')} `);
     dispatchEvent(new Event('pagehide'));
     await pass(20_000);
     expect([...there]).toEqual([

@@ -4,7 +4,7 @@ import { createCart } from '../../../testing/cart';
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 /** Two branches, and who stands in the first. */
-const branches = [1, 2].map(id => ({ id, areas: [{ id: id * 100 }] }));
+const branches = [1, 2].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }));
 const standing = { branch: branches[0], branchAreaId: 100, ownBranchId: 1, retailer: { settings: {}, branches } };
 
 beforeEach(() => {

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
+import { isOpen } from '../../areas/area-index';
 import { ChosenArea, isStoredAreaOwn } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
@@ -145,7 +146,7 @@ export class CartExchange {
   private get homeBranchId(): number | undefined {
     const { branch, isVisiting, ownBranchId } = this.chosen;
     const { areaId } = this.user.settings;
-    const isRecorded = ({ areas }: Branch) => !!areas?.some(({ id }) => id === areaId);
+    const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
     const recorded = !isStoredAreaOwn() && areaId && this.config.retailer?.branches.find(isRecorded);
     if (recorded) return recorded.id;
     return isVisiting ? ownBranchId : branch?.id;

@@ -30,6 +30,8 @@ export class Changes {
   readonly waiting: Waiting;
   /** Whose they are. A guest's are of whoever logs in next. */
   owner?: number;
+  /** What this page has kept of them for the next one, or has taken over. */
+  stored: string | null = null;
   /** The request on its way. Its changes wait again should it fail. */
   underway?: Sent;
   /** The cart edits a placed order. */

@@ -1,4 +1,3 @@
-import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../../testing/cart';
 import { openPage } from '../../../testing/page';
 import { randomFrom } from '../../../testing/random';
@@ -43,6 +42,10 @@ class Carts {
 }
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+let close: () => void;
+beforeEach(() => (close = openPage()));
+afterEach(() => close());
 
 /**
  * Many changes, while requests are slow, fail, arrive late or lose their answer, and the app is closed and started again.
@@ -96,7 +99,6 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 
   let cart!: ReturnType<typeof createCart>['cart'];
   let page = 0;
-  const close = openPage();
   /** The app is closed, whatever it was doing, and started again. */
   const reload = () => {
     close();
@@ -202,8 +204,7 @@ describe.each([
       before.cart.quantityChanged(line);
       await vi.advanceTimersByTimeAsync(600);
     }
-    dispatchEvent(new Event('pagehide'));
-    TestBed.resetTestingModule();
+    close();
 
     let answers = 0;
     const arrive = () => answers++ === answersBefore && carts.take(early!);
@@ -245,8 +246,7 @@ it('a request that arrives after newer ones were taken, and before a reload, und
     ['20', 1],
   ]);
 
-  dispatchEvent(new Event('pagehide'));
-  TestBed.resetTestingModule();
+  close();
   const after = createCart({ answer }).cart;
   await vi.advanceTimersByTimeAsync(1000);
   expect(lines(carts.lines)).toEqual([['10', 3]]);

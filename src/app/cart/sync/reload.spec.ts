@@ -25,15 +25,20 @@ async function linesSent(answer: ServerCartAnswer, uid?: number) {
   return requests.flatMap(({ url, data }: CartRequest) => (data?.lines ?? []).map(line => ({ ...line, url })));
 }
 
+let close: () => void;
+
 beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', '7');
+  close = openPage();
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  close();
+  vi.useRealTimers();
+});
 
 it('what was just put in isn’t lost, although another tab has begun the next cart since', async () => {
-  const close = openPage();
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
@@ -64,7 +69,6 @@ it('what was put in and never sent begins the next cart when another device has 
 });
 
 it('an order’s products still leave the shopper’s own cart, and nothing else does', async () => {
-  const close = openPage();
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.stayApart({ 20: 1 });
@@ -86,8 +90,7 @@ describe('what a shopper has put in without a network', () => {
   const isDown = () => Promise.reject({ statusCode: 0 });
 
   beforeEach(async () => {
-    const close = openPage();
-    const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
+      const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
     await pass(0);
     await cart.addLine({ product: product(2) });
     await pass(1000);

@@ -40,9 +40,6 @@ interface Unsent {
   isForOrder?: boolean;
 }
 
-/** What this page has kept or taken over. Another tab may have lines of its own to keep. */
-let own: string | null = null;
-
 /** What is stored for who is here. What is another shopper's waits until they are back. */
 function storedFor(owner?: number): string | null {
   const text = onDevice.getItem(KEY);
@@ -56,13 +53,14 @@ function storedFor(owner?: number): string | null {
 /** Stores what the server hasn't confirmed, for the next start of the app. */
 export function keepUnsent(changes: Changes, cartId?: number): void {
   const stored = storedFor(changes.owner);
-  const others = stored === own ? null : stored;
+  // Another tab may have lines of its own to keep.
+  const others = stored === changes.stored ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
-  if (others && hasNone) return void (own = null);
+  if (others && hasNone) return void (changes.stored = null);
   adopt(changes, unsentIn(others, cartId));
   const unsent = unsentOf(changes, cartId);
-  own = hasNone && !Object.keys(unsent.agreed).length ? null : JSON.stringify(unsent);
-  if (own) onDevice.setItem(KEY, own);
+  changes.stored = hasNone && !Object.keys(unsent.agreed).length ? null : JSON.stringify(unsent);
+  if (changes.stored) onDevice.setItem(KEY, changes.stored);
   else onDevice.removeItem(KEY);
 }
 
@@ -124,8 +122,8 @@ function agreedOn({ known, lines }: Changes): RequestLines {
  * have undone since.
  */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
-  own = storedFor(changes.owner);
-  begin(changes, unsentIn(own, cartId));
+  changes.stored = storedFor(changes.owner);
+  begin(changes, unsentIn(changes.stored, cartId));
 }
 
 /** The same with what has waited for who is back by now. Answers the cart that they go on with. */
