@@ -1,12 +1,12 @@
-import { DestroyRef, Injectable, Injector, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { insistAloud } from '../../frame/later';
+import { PermanentFiltersGroups } from './permanent-filters-groups';
 import type { PermanentViewFiltersCtrl } from './permanent-view-filters/permanent-view-filters';
 
 /** Lets the shopper choose by which product tags the whole shop is filtered. */
 @Injectable({ providedIn: 'root' })
 export class PermanentViewFiltersDialog {
-  private readonly injector = inject(Injector);
+  private readonly groups = inject(PermanentFiltersGroups);
   private readonly mDesign = inject(MDesign);
   private shown?: Promise<void>;
   /** The screen or dialog that has asked for it last. */
@@ -24,8 +24,7 @@ export class PermanentViewFiltersDialog {
   private async open(): Promise<void> {
     const load = () => import('./permanent-view-filters/permanent-view-filters').then(m => m.PermanentViewFiltersCtrl);
     try {
-      const { PermanentFiltersGroups } = await insistAloud(this.injector, () => import('./permanent-filters-groups'));
-      const source = await this.injector.get(PermanentFiltersGroups).create();
+      const source = await this.groups.create();
       if (this.asking?.destroyed) return;
       await this.mDesign.dialog<PermanentViewFiltersCtrl>({ load, inputs: { source }, multiple: true });
     } catch {
