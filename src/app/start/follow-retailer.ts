@@ -1,13 +1,13 @@
 import { inject } from '@angular/core';
 import { isOpen, isServable } from '../areas/area-index';
 import { ChosenArea } from '../areas/chosen-area';
+import type { Failure } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { wait } from '../frame/wait';
 import { whenBack } from '../frame/when-back';
-import type { Failure } from '../frame/api/types';
 import { StartAfresh } from './start-afresh';
 
 /** The shopper may be in the middle of something: for so long, in milliseconds, they are left to it. */
@@ -43,7 +43,8 @@ export function followRetailer(): void {
 
   events.on('retailer.renewed', () => void follow());
   events.on('qvApi.response', ({ status, data }) => {
-    if (status >= 500 || (data as Failure | null)?.error === 'Branch not found') retailer.check();
+    const isSuspect = status >= 500 || (data as Failure | null)?.error === 'Branch not found';
+    if (isSuspect && !document.hidden) retailer.check();
   });
   // It is fetched again once it is old.
   whenBack(() => retailer.getRetailerSettings());
