@@ -1,0 +1,170 @@
+import { type CartRequest, product } from '../../../testing/cart';
+import { Device, shareWorld } from '../../../testing/device';
+import { randomFrom } from '../../../testing/random';
+import { lineKey } from '../line';
+import type { RequestLine, ServerCartAnswer } from '../types';
+
+const SECOND = 1000;
+const HOUR = 3600 * SECOND;
+const [DANA, NEIGHBOUR] = [3, 4];
+/** What is in the cart at first of each product that all devices change. There is always some of it. */
+const MANY = 50_000;
+const SHARED = [1, 2, 3];
+
+type Amounts = Record<number, number>;
+
+/** The carts of the server. */
+class Shop {
+  readonly carts = new Map([
+    [7, { owner: DANA, amounts: Object.fromEntries(SHARED.map(id => [id, MANY])) as Amounts }],
+  ]);
+
+  take({ method, url, data }: CartRequest, uid = 0): ServerCartAnswer {
+    const own = [...this.carts].findLast(([, { owner }]) => uid && owner === uid)?.[0];
+    const id = method === 'POST' ? 100 + this.carts.size : method ? Number(url.split('/').at(-1)) : own;
+    if (!id) return {};
+    if (method === 'POST') this.carts.set(id, { owner: uid, amounts: {} });
+    const cart = this.carts.get(id);
+    if (!cart) throw { statusCode: 404, response: { error: 'Cart not found' } };
+    if (cart.owner && cart.owner !== uid) throw { statusCode: 403, response: { error: 'Unauthorized action' } };
+    for (const line of data?.lines ?? []) {
+      if ('delete' in line || !line.quantity) delete cart.amounts[idOf(line)];
+      else cart.amounts[idOf(line)] = line.quantity;
+    }
+    const lines = Object.entries(cart.amounts).map(([key, quantity]) => {
+      return { retailerProductId: Number(key), quantity, product: product(Number(key)) };
+    });
+    return { cart: { id, lines } };
+  }
+}
+
+const idOf = (line: RequestLine): number => ('retailerProductId' in line ? Number(line.retailerProductId) : 0);
+const keyOf = (id: number): string => lineKey(id);
+
+/**
+ * A shopper fills one cart from two or three devices, on bad lines, and puts them away or closes them whenever they like. The
+ * days stay the same, so that a failure comes from a change; `SEEDS=1000 npm run unit` plays more of them.
+ */
+const count = Number((globalThis as { process?: { env: Record<string, string> } }).process?.env['SEEDS'] ?? 40);
+
+describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a shopper with several devices', seed => {
+  let leave: () => void;
+  beforeEach(() => (leave = shareWorld()));
+  afterEach(() => leave());
+
+  it('ends with all that was put in, once, and in nobody else’s cart', async () => {
+    const random = randomFrom(seed);
+    const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
+    const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+    /** On other days the devices lie in pockets for hours, and each changes products of its own. */
+    const isLong = seed % 2 === 0;
+    const shop = new Shop();
+    let isCalm = false;
+    /** The products of each request that the server took, and whose answer didn't reach the device. */
+    const unheard: number[][] = [];
+
+    const answer = async (request: CartRequest, device: Device): Promise<ServerCartAnswer> => {
+      const { uid } = device;
+      if (!isCalm) await pause(random() * 1500);
+      if (device.isOffline) throw { statusCode: 0 };
+      const luck = isCalm ? 1 : random();
+      if (luck < 0.1) throw { statusCode: pick([0, 503]) };
+      const answered = shop.take(request, uid);
+      const taken = (request.data?.lines ?? []).map(idOf);
+      unheard.push(taken);
+      if (luck < 0.2) throw { statusCode: 0 };
+      // The app may be closed by then.
+      if (!isCalm) await pause(random() * 1500);
+      unheard.splice(unheard.indexOf(taken), 1);
+      return answered;
+    };
+    const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+    const devices = Array.from({ length: pick([2, 3]) }, () => new Device(answer));
+    const wanted: Amounts = Object.fromEntries(SHARED.map(id => [id, MANY]));
+    const change = (id: number, by: number) => (wanted[id] = (wanted[id] ?? 0) + by);
+    for (const device of devices) {
+      device.uid = DANA;
+      device.storage.setItem('serverCartId', '7');
+    }
+
+    const press = (device: Device) =>
+      device.use(cart => {
+        const own = [1, 2].map(at => 10 * (devices.indexOf(device) + 1) + at);
+        const id = pick(isLong ? own : [...SHARED, ...own]);
+        // So that nobody takes the change of one device for that of another.
+        const step = SHARED.includes(id) ? 20 ** devices.indexOf(device) : 1;
+        const { [keyOf(id)]: line } = cart.lines;
+        const set = (quantity: number) => cart.quantityChanged(Object.assign(line, { quantity }));
+        const acts = {
+          more: () => (change(id, step), set(line.quantity + step)),
+          less: () => (change(id, -step), set(line.quantity - step)),
+          type: () => {
+            cart.preview(line, true);
+            set((wanted[id] = 1 + Math.floor(random() * 9)));
+          },
+          remove: () => {
+            change(id, -line.quantity);
+            cart.removeLine(line, true);
+          },
+        };
+        // Of what two devices have both taken out, the greater amount stays: only one does so.
+        const some = device === devices[0] ? (['more', 'less'] as const) : (['more'] as const);
+        // Who has typed how much there is to be knows how much there was.
+        const all = cart.isRead ? (['more', 'less', 'type', 'remove'] as const) : (['more', 'less', 'remove'] as const);
+        if (line) return acts[pick(SHARED.includes(id) ? some : all)]();
+        void cart.addLine({ product: product(id), quantity: step });
+        change(id, step);
+      });
+
+    /** The device is given away for a while, or its login expires: what waits is still Dana's. */
+    const lend = async (device: Device) => {
+      if (device.isOpen) device.close();
+      device.uid = pick([NEIGHBOUR, undefined]);
+      device.storage.removeItem('serverCartId');
+      device.open();
+      await pass(5 * SECOND);
+      if (device.uid) {
+        device.close();
+        device.uid = DANA;
+        device.open();
+      } else device.logIn(DANA);
+    };
+
+    for (let turn = 0; turn < 20; turn++) {
+      const device = pick(devices);
+      if (!device.isOpen) device.open();
+      else device.look();
+      if (random() < 0.7) await pass(random() * 4 * SECOND);
+      for (let presses = pick([1, 2, 5]); presses; presses--) {
+        press(device);
+        await pass(random() * 700);
+      }
+      const end = random();
+      if (end < 0.3) device.close();
+      else if (end < 0.6) device.look(true);
+      else if (end < 0.7) await lend(device);
+      else if (device.isOpen) device.connect(!device.isOffline);
+      // Who goes from one device to another takes that long, or a night.
+      await pass((12 + random() * 20) * SECOND);
+      if (isLong && random() < 0.3) vi.setSystemTime(Date.now() + pick([2, 10, 200]) * HOUR);
+    }
+
+    isCalm = true;
+    for (const device of [...devices, ...devices]) {
+      if (!device.isOpen) device.open();
+      device.connect();
+      device.look();
+      await pass(150 * SECOND);
+    }
+    const { amounts } = shop.carts.get(7)!;
+    const held = devices.map(device =>
+      device.use(cart => cart.getLines().map(each => [each.product.id, each.quantity])),
+    );
+    for (const lines of held) expect(Object.fromEntries(lines)).toEqual(amounts);
+    expect([...shop.carts.values()].filter(({ owner }) => owner !== DANA)).toEqual([]);
+    // Nobody knows whether such a request counted, once another device has changed the same.
+    for (const id of unheard.flat()) if (SHARED.includes(id)) wanted[id] = amounts[id];
+    expect(amounts).toEqual(Object.fromEntries(Object.entries(wanted).filter(([, amount]) => amount)));
+  });
+});
