@@ -75,10 +75,7 @@ test.describe('where cards have to be proved, but aren’t kept', () => {
 test.describe('on a device that is set to another branch', () => {
   test.use({ area: null });
 
-  test('the way to the slots leads there, though the app starts anew for the order’s branch', async ({
-    page,
-    demo,
-  }) => {
+  test.beforeEach(async ({ page, demo }) => {
     const { id, areas } = demo.state.retailer.branches.find(branch => branch.id !== 1)!;
     await page.addInitScript(
       ([branch, area]) => {
@@ -87,11 +84,30 @@ test.describe('on a device that is set to another branch', () => {
       },
       [id, areas[0].id],
     );
+  });
+
+  test('the way to the slots leads there, though the app starts anew for the order’s branch', async ({
+    page,
+    demo,
+  }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
     expect(order.shippingTimeFrom).toContain('T18');
+  });
+
+  test('whoever only looks at the slots is back in their own branch, and asked nothing more', async ({
+    page,
+    demo,
+  }) => {
+    await toSlots(page, demo);
+    const isAnew = page.waitForEvent('load');
+    await dialog(page).getByRole('button', { name: 'Close' }).click();
+    await isAnew;
+    await expect(page).toHaveURL(/\/cart$/);
+    await expect(page.getByRole('main')).toContainText('Basmati rice');
+    await expect(dialog(page)).toHaveCount(0);
   });
 });
 

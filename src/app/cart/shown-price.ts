@@ -12,11 +12,14 @@ type Shown = Pick<Cart, 'lines' | 'total'> & Partial<Pick<Cart, 'editOrderId'>>;
 
 /**
  * What the cart costs with its delivery, as far as carts show that; an empty cart costs nothing, delivery or not. Who
- * changes an order approves all that it costs.
+ * changes an order approves all that it costs. A new one comes without what is out of stock.
  */
 export function priceWithFee({ lines, total, editOrderId }: Shown): number {
   if (isEmptyObjectWithDelivery(lines)) return total.finalPriceForView;
-  return editOrderId ? orderTotal(total) : total.finalPriceForViewWithDeliveryFee || total.finalPriceForView;
+  if (editOrderId) return orderTotal(total);
+  if (!total.finalPriceForViewWithDeliveryFee) return total.finalPriceForView;
+  const missing = Object.values(lines).filter(line => line.isProductOutOfStock);
+  return missing.reduce((sum, line) => sum - line.finalPriceWithTax, total.finalPriceForViewWithDeliveryFee);
 }
 
 /** What the fee is called. Whoever fetches the order, or scans it in the branch, pays for the pickup. */

@@ -8,6 +8,7 @@ import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { Address } from '../../frame/routing/address';
+import { Destination } from '../../frame/routing/destination';
 import { CartSwap } from '../../orders/edit/cart-swap';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { SlotChange } from '../../orders/edit/slot-change';
@@ -35,6 +36,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   private readonly address = inject(Address);
   private readonly cart = inject(Cart);
   private readonly carts = inject(CartSwap);
+  private readonly destination = inject(Destination);
   private readonly dialogs = inject(QvDialogUrlManager);
   private readonly edit = inject(OrderEdit);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -158,7 +160,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** Whoever closes it ends an edit that began here; the order stays as it was then. */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
-    await this.end(shouldKeepEditMode);
+    // The app may start anew for the shopper's own branch: then without this dialog.
+    await this.destination.after([this.state.current.name!], () => this.end(shouldKeepEditMode));
     await this.dialogs.backClose();
   }
 

@@ -23,7 +23,7 @@ import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { isOrderEditable } from './edit-policy';
 import { OrderAttempt } from '../../payments/order-attempt';
-import { CartSwap } from './cart-swap';
+import { CartSwap, type Ending } from './cart-swap';
 import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 import { Orders } from '../orders';
@@ -145,22 +145,29 @@ export class EditEntry {
     const { cart, edit } = this;
     if (cart.editOrderId) return this.resume(cart.editOrderId);
     const isNews = !!edit.order && !editNote().isEndedHere;
-    await this.carts.end('elsewhere');
     const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-    if (isNews) await this.design.alert(text);
+    await this.endWith('elsewhere', isNews ? text : undefined);
   }
 
-  /** The shopper comes back to the shop: the store may have begun with the order, or even brought it. */
+  /** The shopper may read why while their own cart comes back. */
+  private async endWith(how: Ending, reason?: string): Promise<void> {
+    const told = reason && this.design.alert(reason);
+    await this.carts.end(how);
+    await told;
+  }
+
+  /** The shopper comes back to the shop: the store may have begun with the order, moved it, or even brought it. */
   async lookAgain(order: Order): Promise<void> {
     const now = await this.orders.getOrderStatus(order.id);
+    const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = now;
+    if (shippingTimeFrom) Object.assign(order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
     // Who is about to pay for the change hears of it there.
     if (!this.edit.holds(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
     await this.tellTooLate();
   }
 
-  private async tellTooLate(): Promise<void> {
-    await this.carts.end('tooLate');
-    await this.design.alert('Your order can no longer be changed');
+  private tellTooLate(): Promise<void> {
+    return this.endWith('tooLate', 'Your order can no longer be changed');
   }
 
   /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
@@ -211,7 +218,8 @@ export class EditEntry {
   /** Goes to the order's branch, area and way to deliver, and puts its products into the cart unless they are there. */
   private async goThere(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
-    const isToFill = editNote().isOnItsWay || !this.cart.totalLinesWithoutCoupon();
+    // Another device may have broken off before that. Who has emptied the order here wants it empty.
+    const isToFill = editNote().isOnItsWay ?? !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);

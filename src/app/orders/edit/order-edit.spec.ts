@@ -397,6 +397,18 @@ it('an order on its way into the cart gets there after a reload', async () => {
   );
 });
 
+it('who has taken all products out of an order finds none of them after a reload', async () => {
+  const first = await start();
+  await first.edit.open(4);
+  await first.inStep();
+  void first.cart.clear();
+  await first.inStep();
+  TestBed.resetTestingModule();
+  const device = openDevice(first.backEnd);
+  await vi.waitFor(() => expect(device.edit.order).toBeTruthy());
+  expect(await device.settled()).toEqual({ amounts: {}, editOrderId: 4, said: [] });
+});
+
 it.each([
   ['is packed already', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
   ['is gone', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],

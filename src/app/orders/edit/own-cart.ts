@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../../areas/chosen-area';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { Cart } from '../../cart/cart';
 import { cleanQuantity } from '../../cart/line';
@@ -8,6 +9,8 @@ import { amountOf, serverKey, serverLine, withAmount } from '../../cart/sync/ser
 import type { CartLine, RequestLine, ServerCartAnswer } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { atLast } from '../../frame/api/at-last';
+import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
@@ -21,6 +24,9 @@ import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 export class OwnCart {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
+  private readonly design = inject(MDesign);
+  private readonly events = inject(Events);
   private readonly place = inject(ShopperPlace);
   private readonly sync = inject(CartSync);
 
@@ -41,6 +47,7 @@ export class OwnCart {
    * has ordered it or merged it into this one, this is the shopper's own. Without `isFree` this one is left alone.
    */
   async bringBack(isFree = true): Promise<void> {
+    await this.reading();
     // Two tabs would both take along the same.
     await inOneTab('ownCart', async () => {
       const { cart } = this;
@@ -61,6 +68,13 @@ export class OwnCart {
       else quietly(cart.init());
       changeNote({ isInStore: undefined, ownCartId: undefined });
     });
+  }
+
+  /** In another branch the app starts anew: what has become of the order is read before that. */
+  private async reading(): Promise<void> {
+    const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
+    if (branchId === this.chosen.branch?.id) return;
+    while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
   }
 
   /** The shopper doesn't want back what they have `seen` there. What others have put in since stays. */

@@ -60,7 +60,8 @@ export class UpdateCvvConfirmDialog implements OnInit {
     proceedToCheckout: false,
     popupAgain: false,
   };
-  protected problem = '';
+  /** The shopper has wanted to go on with the code as it was. */
+  private isSent = false;
   /** Where the order is moved. */
   protected readonly newTime = this.edit.slot && slotText({ ...this.edit.order, ...this.edit.slot });
   protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
@@ -82,9 +83,14 @@ export class UpdateCvvConfirmDialog implements OnInit {
     );
   }
 
+  protected get problem(): string {
+    const isWrong = this.isSent && !isCvv(this.summaryData.cvv);
+    return isWrong ? 'CVV should not be empty and should have at least 3 digits' : '';
+  }
+
   protected chooseCreditCard(card: CreditCard): void {
     Object.assign(this.summaryData, { creditCard: card, cvv: '' });
-    this.problem = '';
+    this.isSent = false;
   }
 
   protected showAddCardDialog(): void {
@@ -94,7 +100,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   protected confirmUpdate(): void {
     if (!this.summaryData.creditCard?.isActive) return this.showAddCardDialog();
     if (isCvv(this.summaryData.cvv)) return this.close({ proceedToCheckout: true });
-    this.problem = 'CVV should not be empty and should have at least 3 digits';
+    this.isSent = true;
     document.getElementById('cvv')?.focus();
   }
 
