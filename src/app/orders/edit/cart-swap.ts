@@ -50,14 +50,13 @@ const unlessGone = (failure: unknown): void => {
 };
 
 /**
- * Edits a placed order in a cart of its own, while the shopper's own waits. The order's products are only ever in a cart
- * that says so: they go in after the edit has begun, and out before it ends. So any device knows by the cart alone what is
- * in it, whatever happened since it was last open, and takes out nothing else:
+ * Edits a placed order in a cart of its own, while the shopper's own waits. `docs/cart-sync.md` has the states of an edit.
+ * Any device knows by the cart alone what is in it, whatever happened since it was last open, and takes out nothing else:
  *
  *     the cart edits       and holds       so it is
  *     the noted order      products        the order as it is being changed, here or elsewhere
  *     the noted order      none            just beginning or ending, or broke off there: the order's products go in
- *     another order        anything        another device's edit, see `OrderEdit`
+ *     another order        anything        another device's edit
  *     nothing              anything        the shopper's own: it joins the cart from before, if there still is one
  *
  * Only what this device was just sending for the order may have reached the cart after the edit ended: that goes again.
@@ -112,7 +111,7 @@ export class CartSwap {
     noteEdit(order, this.cart.serverCartId);
     // After a reload it may have been updated elsewhere, which the cart knows nothing of.
     order.cartId = editNote().madeFrom;
-    this.edit.mayHaveBrokenOff = false;
+    this.edit.owesOwnCart = false;
     this.held = quantitiesOf(order);
     this.late = {};
     this.edit.order = order;
@@ -126,7 +125,7 @@ export class CartSwap {
     return this.inTurn(async () => {
       if (how !== 'elsewhere' && this.cart.editOrderId) return this.giveUp(how, apiOptions);
       if (this.edit.order) this.takeBack();
-      else if (!this.edit.hasBrokenOff) return;
+      else if (!this.edit.isOver) return;
       this.forget();
       await this.own.bringBack();
     });
@@ -146,14 +145,14 @@ export class CartSwap {
       if (store?.cartId && store.cartId === cart.serverCartId) {
         // Another tab has gone back to the shopper's own cart and place meanwhile, which this one has yet to do.
         if (!isUnfinished()) replaceNote(store.note);
-        edit.mayHaveBrokenOff = true;
+        edit.owesOwnCart = true;
         return;
       }
       if (!isWanted()) return;
       // What was put in last has to get there first.
       if (!cart.isInStep) await cart.init();
       this.own.setAside({ isInStore: true });
-      edit.mayHaveBrokenOff = true;
+      edit.owesOwnCart = true;
       await cart.createCart();
       this.store = { cartId: cart.serverCartId, note: editNote() };
     });
@@ -188,7 +187,7 @@ export class CartSwap {
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
       if (mayBeOn) {
         // The cart knows.
-        edit.mayHaveBrokenOff = true;
+        edit.owesOwnCart = true;
         quietly(cart.init());
       } else {
         this.forget();
@@ -287,7 +286,7 @@ export class CartSwap {
     noteEnd();
     // Without a cart from before, the shopper goes on with that one, and it is their own.
     this.store = undefined;
-    this.edit.mayHaveBrokenOff = false;
+    this.edit.owesOwnCart = false;
     this.edit.order = null;
     this.edit.sent = undefined;
     this.cart.endEdit();

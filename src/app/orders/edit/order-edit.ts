@@ -22,20 +22,8 @@ import type { EditEntry } from './edit-entry';
  * ends it. `EditEntry` asks the shopper and leads to the cart, `CartSwap` puts the order in the place of the shopper's own
  * cart and brings that back. Both are fetched when they are needed.
  *
- * All devices of a shopper may come upon that cart, so that one begins or ends an edit while another does something else:
- *
- *     the other device         this device              so this device
- *     begins an edit           shops in that cart       asks whether to join; if not, keeps its cart and ends the edit
- *                              is in the checkout       keeps its cart and ends the edit, without a question
- *                              has no cart              leaves the edit alone, and begins a cart of its own
- *                              starts, or logs in       joins the edit
- *                              begins to edit the same  joins the edit if it comes upon that cart, else has its own
- *                              begins to edit another   ends the edit first
- *     changes lines            edits the same           takes them over; of a line that both change, the last sent holds
- *     ends the edit            edits the same           says so, and keeps what the cart has by then
- *     sends the changed order  edits the same           says so, and keeps what was put in here beyond that
- *
- * The cart's answers tell of it: `mayJoin` is asked before such an answer is taken, `follow` does what comes of it.
+ * Another device may begin or end an edit in the same cart, of which the cart's answers tell: `mayJoin` is asked before such
+ * an answer is taken, `follow` does what comes of it. `docs/cart-sync.md` says what that is, and what is promised.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderEdit {
@@ -54,15 +42,15 @@ export class OrderEdit {
    * It is for this tab to bring the shopper's own cart back: the last page was closed halfway, or they are in the store. In
    * other tabs an edit may be on meanwhile, so what the device remembers doesn't say it.
    */
-  mayHaveBrokenOff: boolean;
+  owesOwnCart: boolean;
   /** The cart has been in step with the server since the start. */
   private isSynchronised = false;
 
   constructor() {
     takeOldNote();
-    this.mayHaveBrokenOff = isUnfinished();
+    this.owesOwnCart = isUnfinished();
     // Another tab may see to it.
-    addEventListener('storage', () => (this.mayHaveBrokenOff &&= isUnfinished()));
+    addEventListener('storage', () => (this.owesOwnCart &&= isUnfinished()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read anew after a login, and may turn out to be in the middle of an edit.
     this.events.on('login', () => (this.isSynchronised = false));
@@ -70,7 +58,7 @@ export class OrderEdit {
       this.order = null;
       changeNote({ ownCartId: undefined });
       // The device is still in the order's area.
-      this.mayHaveBrokenOff = isUnfinished();
+      this.owesOwnCart = isUnfinished();
     });
     whenOld(async () => this.order && (await this.lookAgain(this.order)));
   }
@@ -191,9 +179,9 @@ export class OrderEdit {
     return !!editNote().ownCartId;
   }
 
-  /** The cart is for nothing else any more, but the shopper's own isn't back yet. */
-  get hasBrokenOff(): boolean {
-    return this.mayHaveBrokenOff && !this.orderId && !this.isInStore && this.cart.isInStep;
+  /** The edit has ended, or the shopper left the store, but their own cart isn't back yet. */
+  get isOver(): boolean {
+    return this.owesOwnCart && !this.orderId && !this.isInStore && this.cart.isInStep;
   }
 
   /** The shopper orders what is packed in the store. Whoever turns to something else has their own cart for that. */
@@ -206,7 +194,7 @@ export class OrderEdit {
   private get isBehind(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
     // Also when the login ended meanwhile: what a guest puts in after that stays.
-    return (isOther && this.isLoggedIn) || this.hasBrokenOff;
+    return (isOther && this.isLoggedIn) || this.isOver;
   }
 
   private get isLoggedIn(): boolean {
