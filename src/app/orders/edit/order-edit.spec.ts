@@ -400,9 +400,7 @@ it('an order on its way into the cart gets there after a reload', async () => {
 it('who has taken all products out of an order finds none of them after a reload', async () => {
   const first = await start();
   await first.edit.open(4);
-  await first.inStep();
-  void first.cart.clear();
-  await first.inStep();
+  await first.cart.clear();
   TestBed.resetTestingModule();
   const device = openDevice(first.backEnd);
   await vi.waitFor(() => expect(device.edit.order).toBeTruthy());
