@@ -23,9 +23,9 @@ import type {
   TimeTravel,
 } from '../types';
 import { Changes, Sent } from './changes';
-import { mergeLines } from './merge';
 import { serverKey } from './server-line';
 import { forgetCartId, storeCartId } from './stored-cart';
+import { takeIn } from './take-in';
 import { trafficParams } from './traffic-params';
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -156,7 +156,7 @@ export class CartExchange {
   accept({ cart, inactiveLines = [] }: ServerCartAnswer, sent: Sent, options: SendOptions, locals: CartLocals): void {
     if (cart) {
       this.trafficParams = undefined;
-      this.merge(cart, sent, options, locals);
+      this.take(cart, sent, options, locals);
     } else if (!this.cartId) {
       this.held.drop(this.changes.unchanged);
     }
@@ -188,7 +188,7 @@ export class CartExchange {
     this.setEditOrder(null);
   }
 
-  private merge(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
+  private take(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
     // At once: the next request may fail, and then the app start anew. Another tab may have gone over to another cart.
     if (cart.id !== this.cartId) storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
@@ -202,7 +202,7 @@ export class CartExchange {
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
     const { held, changes } = this;
-    const added = mergeLines(cart.lines, { held, changes, locals, isCouponPriceZero });
+    const added = takeIn(cart.lines, { held, changes, locals, isCouponPriceZero });
     const isSecondTime = !!options.cartLinesAddAlreadyFired;
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
   }

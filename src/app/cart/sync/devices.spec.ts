@@ -108,7 +108,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
             cart.removeLine(line, true);
           },
         };
-        // Of what two devices have both taken out, the greater amount stays: only one does so.
+        // What two devices have both taken out is taken out once: only one does so.
         const some = device === devices[0] ? (['more', 'less'] as const) : (['more'] as const);
         // Who has typed how much there is to be knows how much there was.
         const all = cart.isRead ? (['more', 'less', 'type', 'remove'] as const) : (['more', 'less', 'remove'] as const);

@@ -35,7 +35,7 @@ function joinLine(changes: Changes, key: string, now: number): boolean {
   const change = waiting.get(key)!;
   const own = waiting.wanted(key)!;
   const before = amountIn(own);
-  const quantity = change.isTyped && before ? before : known.join(key, own, now);
+  const quantity = change.isTyped && before ? before : known.together(key, own, now);
   if (quantity === before) return false;
   // All is there already. Of a line that is here, a comment may wait.
   const isThere = quantity === now && (!line || !now);
@@ -87,7 +87,7 @@ export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']):
   const quantities = [...keys].map(key => {
     const own = waiting.wanted(key)!;
     const there = ordered[key] ?? 0;
-    return [key, cleanQuantity(amountIn(own) + there - known.join(key, own, there))];
+    return [key, cleanQuantity(amountIn(own) + there - known.together(key, own, there))];
   });
   return Object.fromEntries(quantities);
 }

@@ -63,24 +63,21 @@ export class Known {
     return cleanQuantity(amountIn(line) - this.amountOf(key));
   }
 
-  /** A request that had no answer may have brought it to the server. */
-  mayHaveGot(key: string): boolean {
-    return this.has(key) && this.unanswered.has(key);
-  }
-
   /** Nobody else has changed the line: there is as much of it as there was, or as a request without an answer was to bring. */
   isAsLeft(key: string, now: number): boolean {
     return now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
   }
 
   /**
-   * How much of a line the shopper wants now that there is so much: what was put in comes on top of what another device has
-   * made of it, and no more leaves it than was taken out here. Of what both have reduced stays the greater amount.
+   * How much of a line there is to be now that the server has so much of it. What was changed here counts together with what
+   * another device has made of it: what both have taken out is taken out once.
    */
-  join(key: string, line: RequestLine, now: number): number {
+  together(key: string, line: RequestLine, now: number): number {
     const own = amountIn(line);
     if (this.isAsLeft(key, now) || !isProduct(line)) return own;
-    return Math.max(cleanQuantity(now + this.moreIn(key, line)), Math.min(own, now));
+    const there = this.amountOf(key);
+    const isReducedTwice = own < there && now < there;
+    return isReducedTwice ? Math.min(own, now) : cleanQuantity(now + own - there);
   }
 
   /** The server has said how much it has. */

@@ -90,7 +90,7 @@ describe('what a shopper has put in without a network', () => {
   const isDown = () => Promise.reject({ statusCode: 0 });
 
   beforeEach(async () => {
-      const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
+    const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
     await pass(0);
     await cart.addLine({ product: product(2) });
     await pass(1000);

@@ -32,8 +32,6 @@ interface Unsent {
   sent: Late[];
   /** How the lines of such requests stand since. */
   agreed: RequestLines;
-  /** Keys of those that no request has carried yet: what was put in isn't in a cart that was ordered meanwhile. */
-  fresh: string[];
   /** What leaves the server's cart besides: everything else, or the lines with these keys. */
   unwanted?: Unwanted;
   /** All this is meant for the order that the cart edits. */
@@ -93,7 +91,6 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
   const agreed = agreedOn(changes);
   for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
   const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
-  const fresh = [...waiting.keys()].filter(key => !changes.isSent(key) && !known.mayHaveGot(key));
   return {
     owner: changes.owner,
     cartId,
@@ -103,7 +100,6 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
     there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
     at: Object.fromEntries(all.map(([key, { at }]) => [key, at])),
     typed: all.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
-    fresh: isForOrder ? [] : fresh,
     additions: additions.byKey,
     sent: [...known.unanswered.all, late(linesOf(underway))],
     unwanted: known.unwanted,
@@ -157,12 +153,13 @@ function begin(changes: Changes, unsent: Unsent): void {
 /** What was stored, as far as it concerns that cart. */
 function unsentIn(text: string | null, cartId?: number): Unsent {
   const stored = read(text);
-  const { additions, at, fresh, lines, there } = stored;
+  const { additions, at, isForOrder, lines, sent, there } = stored;
   // It may have been a text.
   const storedId = Number(stored.cartId ?? 0);
   if (storedId === (cartId ?? 0)) return stored;
   // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
-  const isLeft = (key: string) => !storedId || (fresh.includes(key) && !(there[key] && isOld(at[key])));
+  const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
+  const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));
   return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)) };
 }
@@ -170,9 +167,8 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
 /** In today's form. */
 function read(text: string | null): Unsent {
   const stored = tryParseJson<Partial<Unsent>>(text, {});
-  const { lines = {}, fresh = [] } = stored;
+  const { lines = {} } = stored;
   // An older version didn't say how much of it was put in.
-  const all = Object.keys(lines).filter(key => !fresh.includes(key));
-  const there = Object.fromEntries(all.map(key => [key, amountIn(lines[key])]));
-  return { additions: {}, agreed: {}, at: {}, fresh, lines, sent: [], there, typed: [], ...stored };
+  const there = Object.fromEntries(Object.entries(lines).map(([key, line]) => [key, amountIn(line)]));
+  return { additions: {}, agreed: {}, at: {}, lines, sent: [], there, typed: [], ...stored };
 }

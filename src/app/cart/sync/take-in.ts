@@ -28,7 +28,7 @@ const SALE_FIELDS = [
   'quantityLimit',
 ] as const;
 
-interface Merging {
+interface Taking {
   held: CartLines;
   changes: Changes;
   locals: CartLocals;
@@ -39,17 +39,17 @@ interface Merging {
  * Takes in the server's lines. Its word holds for every line that is unchanged, unless it comes from a request that
  * newer ones had overtaken: what was agreed on since is to be sent again then. Answers the lines that are new here.
  */
-export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
-  const { held, changes, locals } = merging;
+export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
+  const { held, changes, locals } = taking;
   for (const line of join(changes, server)) {
     // With a product that stays after all, the wishes for it do.
     if (line.removed) delete line.wishesThere;
-    reckon(line, merging);
+    reckon(line, taking);
   }
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
   for (const from of server) {
-    followMassCoupon(from, merging);
+    followMassCoupon(from, taking);
     const key = serverKey(from);
     let line = held.byKey[key];
     // Of a line that isn't here yet.
@@ -60,15 +60,15 @@ export function mergeLines(server: ServerLine[], merging: Merging): CartLine[] {
       line = held.put(toNewLine(from, locals.languageId), locals);
       added.push(line);
     }
-    accept(line, from, isServerRight, merging);
-    if (own) changeAgain(line, own, merging);
+    accept(line, from, isServerRight, taking);
+    if (own) changeAgain(line, own, taking);
   }
   held.drop([...unchanged]);
   return added;
 }
 
 /** A coupon issued from a mass coupon comes back under an id of its own. */
-function followMassCoupon(from: ServerLine, { held, changes }: Merging): void {
+function followMassCoupon(from: ServerLine, { held, changes }: Taking): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
   if (!from.isForAllUsers || !from.massCouponId || !changes.isSent(old) || key === old) return;
@@ -77,8 +77,8 @@ function followMassCoupon(from: ServerLine, { held, changes }: Merging): void {
 }
 
 /** What the server says of a line; of its quantity and comments only when `isServerRight`. */
-function accept(line: CartLine, from: ServerLine, isServerRight: boolean, merging: Merging): void {
-  const { held, changes, locals, isCouponPriceZero } = merging;
+function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking: Taking): void {
+  const { held, changes, locals, isCouponPriceZero } = taking;
   const { product } = line;
   const isChanged = !isServerRight && changes.waiting.has(serverKey(from));
   const wishesThere = { comments: from.comments, productPropertyValueId: from.productPropertyValue?.id };
@@ -132,17 +132,17 @@ function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): 
 }
 
 /** A change that was made before the server's word was known. */
-function changeAgain(line: CartLine, own: ServerCartLine, merging: Merging): void {
+function changeAgain(line: CartLine, own: ServerCartLine, taking: Taking): void {
   line.quantity = own.quantity;
   line.comments = own.comments || line.comments;
   line.metaData = own.metaData ?? line.metaData;
   line.productPropertyValueId = own.productPropertyValueId ?? line.productPropertyValueId;
   line.soldBy = own.soldBy ?? line.soldBy;
-  reckon(line, merging);
+  reckon(line, taking);
 }
 
 /** The quantity is another now. */
-function reckon(line: CartLine, { held, locals }: Merging): void {
+function reckon(line: CartLine, { held, locals }: Taking): void {
   line.removed = !line.quantity;
   held.limit(line);
   line.oldQuantity = line.quantity;
