@@ -22,9 +22,10 @@ export interface Sent {
 }
 
 /**
- * Where the lines here and the server's cart differ: what `waiting` has yet to be sent, what is `underway`, and how much the
+ * Where the lines here and the server's cart differ: what is `waiting` to be sent, what is `underway`, and how much the
  * server has of each line as far as that is `known`. `join()` puts them together when the server says what it has, and
- * `keepUnsent()` keeps them for the next start of the app.
+ * `keepUnsent()` keeps them for the next start of the app. What is promised of them, and what leads a line from one state
+ * into the next, stands in `docs/cart-sync.md`.
  */
 export class Changes {
   readonly waiting: Waiting;

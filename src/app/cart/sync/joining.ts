@@ -6,9 +6,8 @@ import { additionsBeyond, amountIn, amountOf, deletionOf, serverKey, withAmount 
 import { isOld, linesOf } from './waiting';
 
 /**
- * Puts together what waits here and what the server has by now. Where another device has changed a line, what the shopper
- * has put in comes on top of that, and no more leaves it than they have taken out. Answers the lines whose quantity is
- * another with that.
+ * Puts together what waits here and what the server has by now, as `docs/cart-sync.md` says. Answers the lines whose
+ * quantity is another with that.
  */
 export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   const { known, lines, waiting } = changes;
@@ -17,7 +16,8 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   const open = known.unwanted ? [] : [...waiting.keys()].filter(key => !changes.isSent(key));
   const joined = open.filter(key => joinLine(changes, key, amounts.get(key) ?? 0));
   known.take(amounts);
-  for (const key of findWrong(changes, there)) {
+  // Though nothing waits of them, the server has these otherwise than the shopper wants them.
+  for (const key of known.isRead ? undoneIn(changes, there) : unwantedIn(changes, there)) {
     waiting.put(key, { line: lines[key] ? undefined : deletionOf(there.get(key)!) });
     changes.underway!.hasMore = true;
   }
@@ -62,19 +62,20 @@ function countDone({ additions, known, underway, waiting }: Changes, key: string
 const isOver = ({ known, waiting }: Changes, key: string, now: number): boolean =>
   isOld(waiting.get(key)!.at) && known.amountOf(key) > 0 && !known.isAsLeft(key, now);
 
-/**
- * The lines that the server has otherwise than the shopper wants them, though nothing waits: an old request has arrived
- * late and undone newer ones, or the cart was emptied before it was read.
- */
-function findWrong(changes: Changes, there: Map<string, ServerLine>): string[] {
+/** The cart was emptied before it was read: these lines that it turns out to hold go as well. */
+const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] =>
+  [...there].flatMap(([key, from]) =>
+    !changes.has(key) && !changes.lines[key] && changes.known.isUnwanted(from) ? key : [],
+  );
+
+/** A request that was given up has arrived late, and has undone what was agreed on since of these lines. */
+const undoneIn = (changes: Changes, there: Map<string, ServerLine>): string[] => {
   const { known, lines } = changes;
-  const unchanged = (keys: Iterable<string>) => [...keys].filter(key => !changes.has(key));
-  if (!known.isRead) return unchanged(there.keys()).filter(key => !lines[key] && known.isUnwanted(there.get(key)!));
-  return unchanged(Object.keys(known.unanswered.lines)).filter(key => {
+  return Object.keys(known.unanswered.lines).filter(key => {
     const server = { quantity: known.amountOf(key), comments: there.get(key)?.comments };
-    return known.unanswered.hasUndone(key, lines[key], server);
+    return !changes.has(key) && known.unanswered.hasUndone(key, lines[key], server);
   });
-}
+};
 
 /**
  * The cart has been ordered, perhaps on another device: how much of each line that is wanted here went with it. The rest

@@ -10,7 +10,7 @@ import { type Late, late } from './unanswered';
 import { isOld, linesOf } from './waiting';
 
 const KEY = 'unsentCartLines';
-/** What waits for a shopper who isn't here: their login has expired, or a link has logged in somebody else. */
+/** What is set aside for a shopper whose login has expired. */
 const ASIDE = 'unsentOfReturning';
 
 /** What is to be sent to a server's cart, or to a new one, as the device keeps it. */
