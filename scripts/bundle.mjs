@@ -11,7 +11,7 @@ const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
 
 /**
  * Builds the shop into dist/shop, its first load as one script instead of some seventy. On the way, calls such as
- * `JSON.parse(text)` or `decodeURI(text)` whose answer nobody uses are taken out, even where they were to throw.
+ * `decodeURI(text)` whose answer nobody uses are taken out, even where they were to throw.
  */
 export function bundle() {
   execFileSync('npx', ['ng', 'build', '--stats-json'], {

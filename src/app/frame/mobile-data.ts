@@ -5,15 +5,17 @@ export interface MobileData {
   retailerId: number;
   retailerLanguageId: number;
   retailerCulture: string;
+  /** Specials for which one needs a coupon show, too. */
   showCouponsSpecials: boolean;
   currencySymbol: string;
   googleAnalyticsId?: string;
   googleTagManagerId?: string;
   /** Six hexadecimal digits, without "#". */
   siteMainColor?: string;
-  /** The retailer's offset in minutes. */
+  /** The minutes from the shop's time to UTC: 300 for New York. */
   timeZoneOffset: number;
   isAccessibilityOn?: boolean;
+  /** The back end's maker, at whose `apiRootDomain` the back end is looked for without an `apiUrl`. */
   companyDetails: {
     domain?: string;
     apiRootDomain: string;
@@ -25,6 +27,7 @@ export interface MobileData {
   /** Set only in builds that run inside the native shell. */
   appId?: string;
   appsFlyerId?: string;
+  /** Whether the shop sells for several retailers. */
   multiRetailers: { is: boolean; retailers?: RetailerSettings[]; hasCookie?: boolean };
   apiUrl?: string;
   /** The older bottom bar: home, shop, scanner, and specials or lists. */
