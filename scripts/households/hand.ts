@@ -347,11 +347,11 @@ export class Hand {
 
   /** The shopper goes on with a new device, or with the neighbour's, who has chosen an area on it. */
   private async changeDevice(device: Device, area: object): Promise<void> {
-    device.isBorrowed = area === ELSEWHERE;
-    this.tools.tell(`gives way to ${device.isBorrowed ? 'the neighbour’s' : 'a new one'}`, device);
+    this.tools.tell(`gives way to ${area === ELSEWHERE ? 'the neighbour’s' : 'a new one'}`, device);
     await logOut(device);
     if (await isLoggedIn(device)) return;
     await replace(device, area);
+    device.isBorrowed = area === ELSEWHERE;
     if (device.isBorrowed) await this.letNeighbour(device);
     await logIn(device);
   }
