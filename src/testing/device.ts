@@ -1,4 +1,4 @@
-import { EnvironmentInjector, createEnvironmentInjector, ɵINJECTOR_SCOPE } from '@angular/core';
+import { EnvironmentInjector, type Provider, createEnvironmentInjector, ɵINJECTOR_SCOPE } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../app/account/session';
 import { type CartRequest, createCart } from './cart';
@@ -45,6 +45,13 @@ export function shareWorld(): () => void {
   };
 }
 
+/** Services of their own, beside those of others that are open. */
+export const apart = (providers: Provider[]): EnvironmentInjector =>
+  createEnvironmentInjector(
+    [{ provide: ɵINJECTOR_SCOPE, useValue: 'root' }, ...providers],
+    TestBed.inject(EnvironmentInjector),
+  );
+
 /** A phone on which the shop's app is opened and closed, with the shopper's cart. */
 export class Device {
   readonly storage = ownStorage();
@@ -80,11 +87,7 @@ export class Device {
         answer,
         locals: { userId: this.uid ?? null },
         providers: [{ provide: Session, useValue: session }],
-        open: providers =>
-          createEnvironmentInjector(
-            [{ provide: ɵINJECTOR_SCOPE, useValue: 'root' }, ...providers],
-            TestBed.inject(EnvironmentInjector),
-          ),
+        open: apart,
       }),
     );
     this.page = Object.assign(app, { zone, made });

@@ -25,6 +25,8 @@ const ON_DEVICE = {
   zentaroLanguageId: ['anybody'],
   // How often somebody has left.
   logouts: ['anybody'],
+  // It names its shopper, and goes into nobody else's cart.
+  unsentOfReturning: ['anybody', 14 * DAY],
 
   approvedCookies: ['device'],
   installAppShown: ['device'],
@@ -73,7 +75,6 @@ const ON_DEVICE = {
   newAddress: ['returning', DAY],
   ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
-  unsentOfReturning: ['returning', 14 * DAY],
   userLoginData: ['shopper'],
   // The next shopper finds an area that is chosen, and has yet to choose it themselves.
   zentaroIsAreaOwn: ['returning'],

@@ -1,5 +1,5 @@
-import { TestBed } from '@angular/core/testing';
 import { CartRequest, createCart, product } from '../../../testing/cart';
+import { apart } from '../../../testing/device';
 import { openPage } from '../../../testing/page';
 import type { ServerLine } from '../types';
 
@@ -23,14 +23,11 @@ it.each([
     for (const each of data?.lines ?? []) if ('quantity' in each) ({ quantity } = each);
     return { cart: { id: 7, lines: quantity ? [{ retailerProductId: 1, quantity, product: product(1) }] : [] } };
   };
-  const { cart } = createCart({ answer });
+  const { cart } = createCart({ answer, open: apart });
   await cart.addLine({ product: product(1) });
   await vi.advanceTimersByTimeAsync(600);
   dispatchEvent(new Event('pagehide'));
-  const others = [1, 2].map(() => {
-    TestBed.resetTestingModule();
-    return createCart({ answer }).cart;
-  });
+  const others = [1, 2].map(() => createCart({ answer, open: apart }).cart);
   // One that the others don't know of.
   cart.plusQuantity(cart.lines['10']);
   isDown = false;
@@ -57,10 +54,7 @@ describe('what a request without an answer carried, and another tab then sends, 
     const lines = [...there].map(([id, quantity]) => ({ retailerProductId: id, quantity, product: product(id) }));
     return { cart: { id: 7, lines } };
   };
-  const openTab = () => {
-    TestBed.resetTestingModule();
-    return createCart({ answer }).cart;
-  };
+  const openTab = () => createCart({ answer, open: apart }).cart;
 
   beforeEach(() => {
     vi.useFakeTimers();

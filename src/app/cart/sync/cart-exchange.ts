@@ -85,7 +85,7 @@ export class CartExchange {
     const isElsewhere = !!homeBranchId && homeBranchId !== this.chosen.branch?.id;
     const url = isElsewhere ? CARTS.replace(':bid', String(homeBranchId)) : CARTS;
     const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
-    sent.hasMore ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
+    sent.hasNext ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
     return answer;
   }
 

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
@@ -62,9 +62,11 @@ export class CartSync {
 
   constructor() {
     this.takeUp();
-    addEventListener('pagehide', () => this.keep());
+    const keep = () => this.keep();
+    addEventListener('pagehide', keep);
+    inject(DestroyRef).onDestroy(() => removeEventListener('pagehide', keep));
     addEventListener('pageshow', ({ persisted }) => persisted && this.takeUp());
-    document.addEventListener('visibilitychange', () => document.hidden && this.keep());
+    document.addEventListener('visibilitychange', () => document.hidden && keep());
     addEventListener('storage', event => this.joinTab(event));
     whenBack(() => this.comeBack());
     // Before anybody saves the cart for that.
@@ -332,19 +334,19 @@ export class CartSync {
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
     // An answer that there is no cart yet doesn't mean that the request works which failed to begin one.
-    if (this.server.cartId || !sent.hasMore) this.failures = undefined;
+    if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
     this.keep();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     // What `save` is about to send needn't go before that.
-    const hasMore = sent.hasMore && !(sent.isToRead && this.saved);
-    if (this.queued || hasMore) {
+    const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
+    if (this.queued || hasNext) {
       const { paymentMethodId } = options;
       // A request that only reads is over before anything is priced with that.
-      const next = this.send(hasMore ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
-      return hasMore ? next : answer;
+      const next = this.send(hasNext ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
+      return hasNext ? next : answer;
     }
-    if (sent.hasMore) return answer;
+    if (sent.hasNext) return answer;
     const { arrived } = this;
     this.arrived = {};
     this.events.emit('cart.update.complete', arrived);

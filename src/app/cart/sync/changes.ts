@@ -13,8 +13,8 @@ import { type SentChange, Waiting, linesOf } from './waiting';
 export interface Sent {
   /** By line key. */
   changes: Map<string, SentChange>;
-  /** Other changes wait until this is answered. */
-  hasMore: boolean;
+  /** Another request follows as soon as this is answered: more waits, or what the answer says isn't the last word. */
+  hasNext: boolean;
   /** It asks what the cart holds by now, before anything is changed. */
   isToRead: boolean;
   /** The cart was given up meanwhile: a late answer doesn't bring it back. */
@@ -99,7 +99,7 @@ export class Changes {
 
   /** All lines have left the cart: what the server has or gets of others goes as well. */
   noteEmptied(): void {
-    if (!this.isRead) this.known.unwanted = 'all';
+    this.known.noteEmptied();
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
       if (line && 'quantity' in line) this.waiting.put(key, { line: deletionOf(line) });
     }
@@ -137,13 +137,13 @@ export class Changes {
     const isToRead = !this.known.isCurrent;
     const changes = new Map(isToRead ? [] : this.suspects.next(all, isTrial));
     for (const key of changes.keys()) this.waiting.delete(key);
-    return (this.underway = { changes, isToRead, hasMore: changes.size < all.length });
+    return (this.underway = { changes, isToRead, hasNext: changes.size < all.length });
   }
 
   /** The request leaves without its changes, which wait for the next one. */
   putOff(sent: Sent): void {
     this.giveBack(sent);
-    sent.hasMore ||= sent.changes.size > 0;
+    sent.hasNext ||= sent.changes.size > 0;
     sent.changes.clear();
   }
 
@@ -210,7 +210,7 @@ export class Changes {
     this.mayCome(sent);
     sent.changes.clear();
     this.waiting.clear();
-    this.known.unwanted = undefined;
+    this.known.wantAll();
     this.isForOrder = false;
   }
 

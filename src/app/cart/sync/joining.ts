@@ -19,7 +19,7 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   // Though nothing waits of them, the server has these otherwise than the shopper wants them.
   for (const key of known.isRead ? undoneIn(changes, there) : unwantedIn(changes, there)) {
     waiting.put(key, { line: lines[key] ? undefined : deletionOf(there.get(key)!) });
-    changes.underway!.hasMore = true;
+    changes.underway!.hasNext = true;
   }
   return joined.flatMap(key => lines[key] ?? []);
 }
@@ -51,7 +51,7 @@ function countDone({ additions, known, underway, waiting }: Changes, key: string
   if (!done) return false;
   known.set(key, known.amountOf(key) + done);
   // It may still be on its way.
-  underway!.hasMore = true;
+  underway!.hasNext = true;
   if (known.moreIn(key, waiting.wanted(key))) return false;
   // That tab brings it there, not a late request.
   known.unanswered.forget(key);

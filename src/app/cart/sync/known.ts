@@ -5,6 +5,7 @@ import { type Late, Unanswered } from './unanswered';
 
 /** What two devices change within that time goes together: the last one wins. */
 const AT_ONCE = 10_000;
+const ABOUT_TO_BE_READ = 60_000;
 
 export type Unwanted = 'all' | string[];
 
@@ -12,11 +13,8 @@ export type Unwanted = 'all' | string[];
 export class Known {
   /** The cart has been read: what isn't among the amounts isn't in it. */
   isRead = false;
-  /**
-   * Until then, those lines of it are to go: the shopper has emptied the cart, or keeps it apart from an order that another
-   * device edits there.
-   */
-  unwanted?: Unwanted;
+  /** What of it is to go once it has been read. */
+  private leaving?: { unwanted: Unwanted; until?: number };
   readonly unanswered: Unanswered;
   private amounts = new Map<string, number>();
   private readAt = 0;
@@ -31,9 +29,31 @@ export class Known {
   }
 
   /** The cart is another, or may be. */
-  begin(unwanted?: Unwanted): void {
+  begin(unwanted?: Unwanted, until?: number): void {
     this.isRead = false;
-    this.unwanted = unwanted;
+    this.leaving = unwanted && { unwanted, until };
+  }
+
+  /**
+   * Before the cart has been read, the shopper has emptied it, or keeps it apart from an order that another device edits
+   * there: those lines of it are to go.
+   */
+  get unwanted(): Unwanted | undefined {
+    const { unwanted, until = Infinity } = this.leaving ?? {};
+    return Date.now() < until ? unwanted : undefined;
+  }
+
+  get unwantedUntil(): number | undefined {
+    return this.leaving?.until;
+  }
+
+  /** Who empties a cart that is just being read means all of it. Later they have only meant what they saw. */
+  noteEmptied(): void {
+    if (!this.isRead) this.begin('all', Date.now() + ABOUT_TO_BE_READ);
+  }
+
+  wantAll(): void {
+    this.leaving = undefined;
   }
 
   isUnwanted(from: ServerLine): boolean {
@@ -88,7 +108,7 @@ export class Known {
   /** An answer has come; `isAsked`: to a request that only read. */
   noteRead(isAsked: boolean): void {
     this.isRead = true;
-    this.unwanted = undefined;
+    this.leaving = undefined;
     this.readAt = Date.now();
     this.isDoubted &&= !isAsked;
     this.unanswered.noteRead();

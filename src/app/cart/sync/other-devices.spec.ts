@@ -86,6 +86,24 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
+it('who empties a cart that can’t be read for minutes takes out what they saw, and nothing of other devices', async () => {
+  const shop = { isDown: true };
+  const there = { retailerProductId: 2, quantity: 4, product: product(2) };
+  const answer = async (): Promise<ServerCartAnswer> => {
+    if (shop.isDown) throw { statusCode: 0 };
+    return { cart: { id: 7, lines: [there] } };
+  };
+  localStorage.setItem('serverCartId', '7');
+  const { cart } = createCart({ answer });
+  add(cart);
+  await pass(1000);
+  clear(cart);
+  await pass(2 * MINUTE);
+  shop.isDown = false;
+  await pass(2 * MINUTE);
+  expect(Object.keys(cart.lines)).toEqual(['20']);
+});
+
 it.each([
   ['one more', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
   [

@@ -93,6 +93,7 @@ describe('what a shopper has put in without a network', () => {
     const { cart } = createCart({ ...login(3), answer: async () => (cart?.isRead ? isDown() : server(7, { 1: 1 })) });
     await pass(0);
     await cart.addLine({ product: product(2) });
+    cart.plusQuantity(cart.lines['10']);
     await pass(1000);
     close();
   });
@@ -103,7 +104,8 @@ describe('what a shopper has put in without a network', () => {
 
   it.each([
     ['goes into it once they have logged in again', false],
-    ['joins what they have put in as a guest meanwhile', true],
+    // More of the first product would take the place of what the other cart has, if the two are merged.
+    ['joins what they have put in as a guest meanwhile, if it is new', true],
   ])('%s', async (_, hasBegun) => {
     // As the device is cleared when a login has expired.
     localStorage.removeItem('serverCartId');
@@ -122,7 +124,9 @@ describe('what a shopper has put in without a network', () => {
     const url = expect.stringMatching(hasBegun ? '/8$' : '/7$');
     expect(requests.slice(before).find(({ data }) => data!.lines.length)).toMatchObject({
       url,
-      data: { lines: [{ retailerProductId: 2, quantity: 1 }] },
+      data: {
+        lines: [...(hasBegun ? [] : [{ retailerProductId: 1, quantity: 2 }]), { retailerProductId: 2, quantity: 1 }],
+      },
     });
   });
 });

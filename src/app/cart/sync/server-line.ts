@@ -25,10 +25,10 @@ export function serverLine(line: CartLine): ServerCartLine {
   };
 }
 
-type Known = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
+type Named = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
 
 /** What takes a line out that the server has, or was told of. */
-export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Known): DeletionLine =>
+export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Named): DeletionLine =>
   isPseudo
     ? { delete: true, text, isPseudo }
     : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };

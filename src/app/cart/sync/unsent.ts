@@ -10,7 +10,7 @@ import { type Late, late } from './unanswered';
 import { isOld, linesOf } from './waiting';
 
 const KEY = 'unsentCartLines';
-/** What is set aside for a shopper whose login has expired. */
+/** What is set aside for a shopper who isn't here: their login has expired, or a link has logged in somebody else. */
 const ASIDE = 'unsentOfReturning';
 
 /** What is to be sent to a server's cart, or to a new one, as the device keeps it. */
@@ -34,6 +34,7 @@ interface Unsent {
   agreed: RequestLines;
   /** What leaves the server's cart besides: everything else, or the lines with these keys. */
   unwanted?: Unwanted;
+  unwantedUntil?: number;
   /** All this is meant for the order that the cart edits. */
   isForOrder?: boolean;
 }
@@ -103,6 +104,7 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
     additions: additions.byKey,
     sent: [...known.unanswered.all, late(linesOf(underway))],
     unwanted: known.unwanted,
+    unwantedUntil: known.unwantedUntil,
     isForOrder,
   };
 }
@@ -131,8 +133,10 @@ export function takeBack(changes: Changes, cartId?: number): number | undefined 
     begin(changes, unsent);
     return unsent.cartId;
   }
-  // They have begun another cart meanwhile.
-  if (!unsent.isForOrder) changes.add(additionsBeyond(unsent.there, unsent.lines));
+  // They have begun another cart meanwhile. If the two are merged, what this one has of a product wins: it gets only what
+  // the other hadn't.
+  const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
+  if (!unsent.isForOrder) changes.add(additionsBeyond({}, Object.fromEntries(news)));
   return cartId;
 }
 
@@ -142,7 +146,7 @@ function begin(changes: Changes, unsent: Unsent): void {
   changes.isForOrder = !!unsent.isForOrder;
   changes.additions = new Additions(unsent.additions);
   const known = (changes.known = new Known(unsent.sent));
-  if (!isOld(unsent.keptAt)) known.unwanted = unsent.unwanted;
+  if (!isOld(unsent.keptAt)) known.begin(unsent.unwanted, unsent.unwantedUntil);
   const inDoubt = Object.entries(agreed).filter(([key, line]) => known.unanswered.mayUndo(key, line));
   for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
     changes.waiting.put(key, { line, at: at[key], isTyped: typed.includes(key) });
