@@ -46,6 +46,7 @@ const ON_DEVICE = {
   zentaroArea: ['place'],
   zentaroAreaLeftForExpress: ['place'],
   zentaroAreaSupportedExpressDelivery: ['place'],
+  zentaroAreaChosenBy: ['place'],
   zentaroBranchAreaId: ['place'],
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],

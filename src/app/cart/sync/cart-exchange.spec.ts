@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { createCart } from '../../../testing/cart';
 
@@ -31,6 +33,32 @@ it.each([
     expect(checked).toEqual([false, true]);
   },
 );
+
+it('who has logged out and in again on their own phone still has the cart of the branch that they had chosen', async () => {
+  Object.assign(localStorage, { zentaroBranchAreaId: '100', zentaroIsAreaChosen: 'true', zentaroIsAreaOwn: 'true' });
+  const urls: string[] = [];
+  const open = (uid: number) => {
+    const settings = { id: uid, areaId: 200 };
+    return createCart({
+      locals: { userId: uid },
+      config: standing,
+      answer: async ({ url }) => (urls.push(url), {}),
+      providers: [
+        { provide: Session, useValue: { getUserLoginData: () => ({ uid }) } },
+        { provide: User, useValue: { settings, getUserSettings: async () => settings } },
+      ],
+    });
+  };
+  open(3).events.emit('session.ended');
+  localStorage.removeItem('zentaroIsAreaOwn');
+  for (const uid of [3, 4]) {
+    TestBed.resetTestingModule();
+    urls.length = 0;
+    open(uid);
+    await pass(1000);
+    expect(urls[0]).toContain(uid === 3 ? '/:bid/' : '/2/');
+  }
+});
 
 const CHOSEN = { zentaroIsAreaChosen: 'true' };
 

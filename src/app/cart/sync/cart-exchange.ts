@@ -1,12 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { isOpen } from '../../areas/area-index';
-import { ChosenArea, isStoredAreaOwn } from '../../areas/chosen-area';
+import { ChosenArea, isStoredAreaChosen, isStoredAreaOwn, storedAreaId } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
+import { onDevice } from '../../frame/kept';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
@@ -32,6 +33,8 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
+/** Who had chosen the device's area when they left, and which it was. */
+const CHOSEN_BY_KEY = 'zentaroAreaChosenBy';
 
 /** The server's cart: what a request tells it, and what its answer says. */
 @Injectable({ providedIn: 'root' })
@@ -62,6 +65,10 @@ export class CartExchange {
   readonly changedProducts: Record<number | string, Timer> = {};
   /** Where the shopper came from; the server is told once. */
   trafficParams = trafficParams(document.referrer, location);
+
+  constructor() {
+    this.events.on('session.ended', () => this.noteArea());
+  }
 
   /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
@@ -147,9 +154,21 @@ export class CartExchange {
     const { branch, isVisiting, ownBranchId } = this.chosen;
     const { areaId } = this.user.settings;
     const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
-    const recorded = !isStoredAreaOwn() && areaId && this.config.retailer?.branches.find(isRecorded);
+    const isChosen = isStoredAreaOwn() || onDevice.getItem(CHOSEN_BY_KEY) === this.chosenBy;
+    const recorded = !isChosen && areaId && this.config.retailer?.branches.find(isRecorded);
     if (recorded) return recorded.id;
     return isVisiting ? ownBranchId : branch?.id;
+  }
+
+  /** Who logs in again on their own phone still shops there. */
+  private noteArea(): void {
+    // An older version didn't say who had chosen it.
+    const isTheirs = isStoredAreaOwn() || (isStoredAreaChosen() && !onDevice.getItem(CHOSEN_BY_KEY));
+    if (this.changes.owner && isTheirs) onDevice.setItem(CHOSEN_BY_KEY, this.chosenBy);
+  }
+
+  private get chosenBy(): string {
+    return `${this.changes.owner} ${storedAreaId()}`;
   }
 
   /** What the server says holds for every line that hasn't changed since. */
