@@ -3,14 +3,18 @@ import { createLocks } from '../../testing/locks';
 import { PLACING } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { onDevice } from '../frame/kept';
 import { ifFree } from '../frame/one-tab';
-import { Reload } from '../frame/reload';
+import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { StartAfresh } from './start-afresh';
 
 // Tests of other files may have left an order on its way.
 beforeEach(() => void vi.stubGlobal('navigator', { locks: createLocks() }));
-afterEach(() => void vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  onDevice.removeItem(PENDING_PAYMENT);
+});
 
 const PAGE = `<form><input class="ng-dirty" value=""><button type="button">Save</button></form>`;
 
@@ -32,6 +36,12 @@ const situations: Record<string, Situation> = {
     screen: 'app.cart.checkout.process.payment',
     isOver: true,
     starts: true,
+  },
+  'it is being paid in a wallet all the same': {
+    screen: 'app.cart.checkout.process.summary',
+    isOver: true,
+    change: () => onDevice.setItem(PENDING_PAYMENT, 'key'),
+    starts: false,
   },
   'a payment is being looked for, whatever is over': {
     screen: 'app.externalCheckoutFinish',

@@ -2,8 +2,9 @@ import { Injectable, inject } from '@angular/core';
 import { PLACING, isPaying } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
+import { onDevice } from '../frame/kept';
 import { ifFree } from '../frame/one-tab';
-import { Reload } from '../frame/reload';
+import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
 
@@ -25,7 +26,9 @@ export class StartAfresh {
    * on its way; another try would break it off. `isOver` says that nothing can be ordered any more as it was begun.
    */
   async start({ isOver = false } = {}): Promise<boolean> {
-    const isHalfDone = () => (isOver && this.destination.isFor(CHECKOUT) ? this.isBusy : this.isHalfDone);
+    // Who pays in a wallet's own window comes back to hear that the order is placed.
+    const isGivenUp = () => isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
+    const isHalfDone = () => (isGivenUp() ? this.isBusy : this.isHalfDone);
     // An order may be on its way, or its payment at the bank, wherever the shopper is.
     const begin = async () => !isHalfDone() && ifFree(PLACING, async () => (this.reload.reload(), true));
     let begun = await begin();
