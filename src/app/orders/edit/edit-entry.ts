@@ -32,8 +32,6 @@ import { SlotChange } from './slot-change';
 import type { Order, OrderLine } from '../types';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
-/** So long the shopper may take for an answer that is still about the cart as it was read. */
-const KNOWN_MS = 3000;
 
 /** All ways into the edit of an order: the shopper is asked what has to be asked, and led to the cart that holds it. */
 @Injectable({ providedIn: 'root' })
@@ -55,11 +53,12 @@ export class EditEntry {
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
-  private cartReadAt = 0;
 
   /** Asks first. The order takes the place of what is in the cart. */
   async ask({ id }: Order): Promise<void> {
     if (!(await this.mayBegin(id))) return;
+    // The cart may seem empty here, though products are on their way or another device has put some in.
+    await this.readCart();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
@@ -90,26 +89,20 @@ export class EditEntry {
     }
     // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
     if (!(await attempt.isFree())) throw undefined;
-    // The cart may seem empty here, though products are on their way or another device has put some in.
-    await this.readCart();
     return true;
   }
 
   private async readCart(): Promise<void> {
-    if (!(await readAnew(this.cart, this.events))) {
-      void this.design.alert(whatFailed());
-      throw undefined;
-    }
-    // A slow line isn't asked again at once.
-    this.cartReadAt = Date.now();
+    if (await readAnew(this.cart, this.events)) return;
+    void this.design.alert(whatFailed());
+    throw undefined;
   }
 
   /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
   private async reopen(orderId: number, given?: CartLine[]): Promise<Order> {
-    const { cart, carts, edit } = this;
-    // Another device may have put another order into it meanwhile, which mustn't become a part of this one. If it has just
-    // begun, that order's lines may only have followed.
-    if (edit.isComing || Date.now() > this.cartReadAt + KNOWN_MS) await this.readCart();
+    const { cart, carts } = this;
+    // Another device may have put another order into it meanwhile, which mustn't become a part of this one.
+    await this.readCart();
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
     if (!cart.isInStep) await this.readCart();
