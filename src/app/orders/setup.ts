@@ -20,7 +20,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const edit = inject(OrderEdit);
     // Who leaves the store's cart finds their own wherever they go.
-    inject(TransitionService).onSuccess({}, () => void (edit.isOver && quietly(edit.catchUp())));
+    inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUp())));
   }),
   fill(MAY_JOIN_EDIT, (orderId, cartId) => inject(OrderEdit).mayJoin(orderId, cartId)),
   urlDialog({

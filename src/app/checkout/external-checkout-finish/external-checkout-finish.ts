@@ -188,7 +188,9 @@ export class ExternalCheckoutFinishCtrl {
     const order = (await quietly(asked)) ?? { id };
     this.events.emit('checkout', order);
     const { options } = this.checkoutData?.request ?? {};
-    if (isKnown && options) void this.record.learn(options).then(() => this.users.refresh());
+    // An address without a known place has come back without saying so.
+    const address = options?.address && { externalPlaceId: null, ...options.address };
+    if (isKnown && options) void this.record.learn({ ...options, address }).then(() => this.users.refresh());
     if (options?.cartId !== this.cart.serverCartId) return;
     beginNextCart(this.cart, order.lines && quantitiesOf(order));
   }

@@ -4,6 +4,7 @@ import { Session } from '../../account/session';
 import type { Phone } from '../../account/types';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
+import { wholeAddress } from '../../areas/address-form/fields';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Api } from '../../frame/api/api';
@@ -23,13 +24,13 @@ export class ShopperRecord {
 
   /** Once the order is placed, which stands whether or not this can be noted. */
   async learn(order: Partial<OrderRequest>, paid: PaymentDetails = {}): Promise<void> {
-    const { isNewAddressVersion: _, isDropPinAddress: __, ...address } = order.address ?? {};
+    const { address } = order;
     const data = {
       phones: { [PHONE_TYPES.MOBILE]: phoneOf(order) },
       storeCreditAccountNumber: paid.storeCredit,
       paypalAccount: paid.paypalAccount,
       receiptOption: order.receiptOption,
-      address: order.address && address,
+      address: address && { id: address.id, ...wholeAddress(address) },
     };
     const http = { method: 'PATCH', url: 'retailers/:rid/users/:uid', data };
     await quietly(this.api.request(http, { fireAndForgot: true }));

@@ -55,7 +55,8 @@ const unlessGone = (failure: unknown): void => {
  *
  *     the cart edits       and holds       so it is
  *     the noted order      products        the order as it is being changed, here or elsewhere
- *     the noted order      none            just beginning or ending, or broke off there: the order's products go in
+ *     the noted order      none            just beginning or ending, or broke off there: the order's products go in,
+ *                                          unless the shopper has taken them out on this device
  *     another order        anything        another device's edit
  *     nothing              anything        the shopper's own: it joins the cart from before, if there still is one
  *
@@ -125,7 +126,7 @@ export class CartSwap {
     return this.inTurn(async () => {
       if (how !== 'elsewhere' && this.cart.editOrderId) return this.giveUp(how, apiOptions);
       if (this.edit.order) this.takeBack();
-      else if (!this.edit.isOver) return;
+      else if (!this.edit.isOwnCartDue) return;
       this.forget();
       await this.own.bringBack();
     });
@@ -247,7 +248,7 @@ export class CartSwap {
       if (isGone(failure)) beginNextCart(cart, {});
       else if (endsAnyway) isFree = false;
       // Without an answer the back end may have heard it.
-      else if (!isOutage(failure) || !(await this.isOver())) {
+      else if (!isOutage(failure) || !(await this.hasHeard())) {
         changeNote({ isEndedHere: false, isOnItsWay: false });
         this.add(taken);
         tellFailure(events, failure, apiOptions);
@@ -259,7 +260,7 @@ export class CartSwap {
   }
 
   /** The cart says that it edits no order any more. */
-  private isOver(): Promise<boolean> {
+  private hasHeard(): Promise<boolean> {
     const { cart } = this;
     return cart.init().then(
       () => !cart.editOrderId,

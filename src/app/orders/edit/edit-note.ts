@@ -14,7 +14,10 @@ export interface EditNote {
   cartId?: number;
   /** From which cart it was when its edit began here: who has updated it since has made it from another. */
   madeFrom?: number;
-  /** The order's lines have yet to go into the cart. The app may start anew before that, as for another branch. */
+  /**
+   * The order's lines have yet to go into the cart, or are being taken out of it for the end: should the app start anew
+   * meanwhile, they go in. False once they are in, whatever the shopper does with them then.
+   */
   isOnItsWay?: boolean;
   /** What was put into the cart before the order's products, by line key. It stays the shopper's when the edit is given up. */
   early?: OrderedCart['quantities'];

@@ -179,8 +179,8 @@ export class OrderEdit {
     return !!editNote().ownCartId;
   }
 
-  /** The edit has ended, or the shopper left the store, but their own cart isn't back yet. */
-  get isOver(): boolean {
+  /** The edit has ended, or the shopper has left the store, and their own cart has yet to come back. */
+  get isOwnCartDue(): boolean {
     return this.owesOwnCart && !this.orderId && !this.isInStore && this.cart.isInStep;
   }
 
@@ -194,7 +194,7 @@ export class OrderEdit {
   private get isBehind(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
     // Also when the login ended meanwhile: what a guest puts in after that stays.
-    return (isOther && this.isLoggedIn) || this.isOver;
+    return (isOther && this.isLoggedIn) || this.isOwnCartDue;
   }
 
   private get isLoggedIn(): boolean {
