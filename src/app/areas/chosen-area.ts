@@ -125,9 +125,11 @@ export class ChosenArea {
     if (!keepChosen) this.setIsChosenArea(false);
   }
 
-  setIsChosenArea(isChosen: boolean): void {
+  /** `isOwn` says whether who is here has done so, and not a shopper before them. */
+  setIsChosenArea(isChosen: boolean, isOwn = isChosen): void {
     this.isChosenArea = isChosen;
-    for (const key of [IS_CHOSEN_KEY, IS_OWN_KEY] as const) this.setLocalStorageItem(key, isChosen);
+    this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
+    this.setLocalStorageItem(IS_OWN_KEY, isOwn);
   }
 
   /**

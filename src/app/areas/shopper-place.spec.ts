@@ -1,0 +1,36 @@
+import { TestBed } from '@angular/core/testing';
+import { User } from '../account/user';
+import { Config } from '../frame/config/config';
+import type { Branch } from '../frame/config/types';
+import { BranchChoice } from './branch-choice';
+import { ChosenArea, isStoredAreaChosen, isStoredAreaOwn } from './chosen-area';
+import { DeliveryMode } from './delivery-mode';
+import { ShopperPlace } from './shopper-place';
+
+afterEach(() => localStorage.clear());
+
+it.each([
+  ['the shopper has chosen', 'true'],
+  ['a shopper before them has chosen', ''],
+])('a place that %s is still that after a while in another branch', async (_, own) => {
+  const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
+  const go = (branch: Branch) => {
+    chosen.setBranch(branch);
+    chosen.setBranchArea(branch.id * 100);
+    chosen.setIsChosenArea(true);
+  };
+  const providers = [
+    { provide: Config, useValue: { retailer: { branches: [home, away] }, loginAsData: {} } },
+    { provide: User, useValue: { settings: {} } },
+    { provide: DeliveryMode, useValue: {} },
+    { provide: BranchChoice, useValue: { changeBranch: async () => go(home) } },
+  ];
+  TestBed.configureTestingModule({ providers });
+  const [chosen, place] = [TestBed.inject(ChosenArea), TestBed.inject(ShopperPlace)];
+  go(home);
+  localStorage.setItem('zentaroIsAreaOwn', own);
+  const { now } = place;
+  go(away);
+  await place.goBack(now);
+  expect([chosen.branch?.id, isStoredAreaChosen(), isStoredAreaOwn()]).toEqual([5, true, !!own]);
+});
