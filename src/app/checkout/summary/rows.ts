@@ -79,8 +79,7 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const taxSaved = ebt?.total.taxSaved ?? 0;
   return toRows([
     [true, subtotal, total.finalPriceWithoutTax],
-    // The subtotal is without it, unlike the prices that most shops show.
-    [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved, { label: `+ ${translate('Tax')}` }],
+    [total.tax || taxSaved, 'Tax', roundCurrency(total.tax) - taxSaved],
     [serviceFee.priceWithTax, 'Service Fee', serviceFee.finalPriceWithTax],
     [
       fullFee,
