@@ -1,4 +1,6 @@
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { buildSync } from 'esbuild';
 import { Linter } from 'eslint';
 
 const PUT_OFF = 'put-off-00000000.js';
@@ -7,17 +9,29 @@ const PUT_OFF = 'put-off-00000000.js';
 const CAN_WAIT = {
   ArrayExpression: ({ elements }) => elements.every(canWait),
   ArrowFunctionExpression: () => true,
-  // A class, as the compiler writes it.
-  CallExpression: ({ callee, arguments: given }) =>
-    !given.length && callee.type === 'ArrowFunctionExpression' && callee.body.body?.[0]?.type === 'ClassDeclaration',
+  CallExpression: ({ callee, arguments: given }) => !given.length && makesClass(callee.body?.body),
+  // A statement whose value nobody reads, such as a library's `LIST.concat(OTHERS)`.
+  ExpressionStatement: ({ expression }) => canWait(expression) || expression.callee?.property?.name === 'concat',
   FunctionDeclaration: () => true,
   FunctionExpression: () => true,
+  Identifier: ({ isFixed }) => isFixed,
   Literal: () => true,
-  ObjectExpression: ({ properties }) => properties.every(({ value }) => canWait(value)),
+  // By their names, constants.
+  MemberExpression: ({ object, property }) => canWait(object) && /^[A-Z][A-Z_\d]+$/.test(property.name),
+  ObjectExpression: ({ properties }) => properties.every(({ computed, value }) => !computed && value && canWait(value)),
   TemplateLiteral: ({ expressions }) => !expressions.length,
+  UnaryExpression: ({ operator, argument }) => operator !== 'delete' && canWait(argument),
   VariableDeclarator: ({ id, init }) => id.type === 'Identifier' && canWait(init),
 };
 const canWait = node => !node || !!CAN_WAIT[node.type]?.(node);
+
+/** As compilers write it: `{ class A {…} return A; }`, or `{ function A() {…} return A.prototype.b = …, A; }`. */
+function makesClass([made, end] = []) {
+  if (!/^(Class|Function)Declaration$/.test(made?.type) || end?.type !== 'ReturnStatement') return false;
+  const isOwn = ({ object, name }) => (object ? isOwn(object) : name === made.id.name);
+  const parts = end.argument.expressions ?? [end.argument];
+  return parts.every(each => isOwn(each.left ?? each) && canWait(each.right));
+}
 
 /**
  * Takes out of the main script what only others use, such as a function of the framework that no early screen calls:
@@ -58,6 +72,18 @@ export function putOff({ outputs }) {
     );
     outputs[file].imports.push({ path: PUT_OFF, kind: 'import-statement' });
   }
+  checkImports(`dist/shop/${main}`);
+}
+
+/** Fails where a script takes from another what that doesn't have, as it would in the browser. */
+function checkImports(main) {
+  const logOverride = { 'import-is-undefined': 'error' };
+  buildSync({ entryPoints: [main], bundle: true, format: 'esm', write: false, logLevel: 'error', logOverride });
+  // What those take is only known once they run.
+  const whole = new RegExp(`import\\(.\\./${basename(main)}`);
+  const isOpen = name => name.endsWith('.js') && whole.test(readFileSync(`dist/shop/${name}`, 'utf8'));
+  const open = readdirSync('dist/shop').filter(isOpen);
+  if (open.length) throw new Error(`${open} may miss what was taken out of the main script, which they import whole`);
 }
 
 /** What a script itself needs, and the rest, in their order. */
@@ -65,7 +91,7 @@ function divide(text) {
   const linter = new Linter();
   linter.verify(text, {});
   const { ast, scopeManager } = linter.getSourceCode();
-  const isExport = ({ type }) => type === 'ExportNamedDeclaration';
+  const isExport = ({ type }) => type.startsWith('Export');
   const exported = ast.body
     .filter(isExport)
     .flatMap(({ specifiers }) => specifiers.map(({ local, exported }) => [exported.name, local.name]));
@@ -87,27 +113,27 @@ function divide(text) {
     owner.names.push(name);
     for (const reference of references) {
       const user = pieceAt(reference.identifier);
+      reference.identifier.isFixed = references.every(each => each.init || !each.isWrite());
       user?.needs.add(owner);
       // No script can change another's variable.
       if (reference.isWrite()) owner.needs.add(user);
     }
   }
 
-  const needed = new Set();
-  const need = piece => {
-    if (needed.has(piece)) return;
-    needed.add(piece);
-    piece.needs.forEach(need);
+  const withNeeds = (some, all = new Set()) => {
+    for (const piece of some) if (!all.has(piece)) withNeeds(piece.needs, all.add(piece));
+    return all;
   };
-  pieces.filter(({ node }) => !canWait(node)).forEach(need);
+  const own = withNeeds(pieces.filter(({ node }) => !canWait(node)));
+  const shared = withNeeds(pieces.filter(({ names }) => exported.some(([, local]) => names.includes(local))));
   const put = part => ({
     text: part.map(each => each.text).join(''),
     names: new Set(part.flatMap(({ names }) => names)),
     needs: new Set(part.flatMap(({ needs }) => [...needs].flatMap(({ names }) => names))),
   });
   return {
-    kept: put(pieces.filter(piece => needed.has(piece))),
-    moved: put(pieces.filter(piece => !needed.has(piece))),
+    kept: put(pieces.filter(piece => own.has(piece))),
+    moved: put(pieces.filter(piece => shared.has(piece) && !own.has(piece))),
     exported,
   };
 }

@@ -1,6 +1,6 @@
 import { CdkAccordion } from '@angular/cdk/accordion';
 import { Component, Injector, OnInit, inject, input, viewChild } from '@angular/core';
-import { UIRouterModule } from '@uirouter/angular';
+import { AnchorUISref, UISref } from '@uirouter/angular';
 import { AddressService } from '../../areas/address-service';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -26,6 +26,7 @@ import { PersonalDetails } from './personal-details/personal-details';
   imports: [
     AccountAddress,
     AccountSection,
+    AnchorUISref,
     CdkAccordion,
     CustomerService,
     LoadFailed,
@@ -34,7 +35,7 @@ import { PersonalDetails } from './personal-details/personal-details';
     PersonalDetails,
     QvIcon,
     TranslatePipe,
-    UIRouterModule,
+    UISref,
   ],
   templateUrl: './account.html',
   styleUrl: './account.scss',
