@@ -118,6 +118,8 @@ export class Hand {
   }
 
   private async lookAgain(device: Device): Promise<void> {
+    // Only with the network did the device hear that its login has expired.
+    await this.takeUp(device);
     for (const address of ['/', '/cart']) {
       await device.go(address);
       await device.calm(PATIENCE);
