@@ -48,9 +48,8 @@ const keyOf = (id: number): string => lineKey(id);
 const count = Number((globalThis as { process?: { env: Record<string, string> } }).process?.env['SEEDS'] ?? 40);
 
 describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a shopper with several devices', seed => {
-  let leave: () => void;
-  beforeEach(() => (leave = shareWorld()));
-  afterEach(() => leave());
+  // What it answers is called after each test.
+  beforeEach(() => shareWorld());
 
   it('ends with all that was put in, once, and in nobody else’s cart', async () => {
     const random = randomFrom(seed);
