@@ -39,9 +39,9 @@ function packAgain(file) {
   const text = readFileSync(file, 'utf8');
   // Functions stay where they are: moved into their callers, they would be made anew at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
-  // What others import is called here as there, or the list of it would say each name twice.
+  // What others import is called here as there, or the list of it would say each name twice. `qv` is the page's own.
   const list = text.match(/export\{[^{}]+\};?$/)?.[0] ?? '';
-  const names = [...list.matchAll(/([\w$]+) as (?!(?:do|for|if|in|let|new|try|var)\b)([\w$]+)/g)].map(
+  const names = [...list.matchAll(/([\w$]+) as (?!(?:do|for|if|in|let|new|qv|try|var)\b)([\w$]+)/g)].map(
     ([, own, name]) => [`$${own}`, name],
   );
   const nameCache = { vars: { props: Object.fromEntries(names) } };
