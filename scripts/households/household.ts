@@ -40,7 +40,8 @@ export class Household {
   private readonly fresh: string[];
   private readonly known: Map<number, string>;
   private readonly orderOfCart = new Map<number, number>();
-  private readonly madeAt = new Map<number, number>();
+  /** When each product was first in an order. */
+  private readonly orderedAt = new Map<string, number>();
 
   constructor(
     private readonly demo: Demo,
@@ -55,6 +56,7 @@ export class Household {
     this.held = new Held(state);
     for (const [name, amount] of this.orders.flatMap(order => this.held.amountsIn(order))) {
       this.wants.begin(name, amount);
+      this.orderedAt.set(name, 0);
     }
     const ordered = this.wants.names;
     const names = state.products.map(english);
@@ -140,7 +142,7 @@ export class Household {
       const [before, now] = [this.known.get(id), JSON.stringify(order)];
       if (before === now) continue;
       this.known.set(id, now);
-      this.madeAt.set(id, this.now);
+      for (const [name] of this.held.amountsIn(order)) this.orderedAt.set(name, this.orderedAt.get(name) ?? this.now);
       if (cartId) this.orderOfCart.set(cartId, id);
       this.compare(order, !before ? 'placed' : statusId === CANCELLED ? 'cancelled' : 'changed');
     }
@@ -189,10 +191,10 @@ export class Household {
 
   /** There is as much in orders and carts as was put in and not taken out. On its way it may be in neither. */
   private checkAmounts(names: string[], isAtRest = false): void {
-    const { held, madeAt, orders, wants } = this;
+    const { held, orders, wants } = this;
     const wrong = names.flatMap(name => {
       const has = (order: PlacedOrder) => held.amountsIn(order).some(([each]) => each === name);
-      const orderedAt = Math.min(...orders.filter(has).map(({ id }) => madeAt.get(id) ?? 0));
+      const orderedAt = orders.some(has) ? (this.orderedAt.get(name) ?? 0) : Infinity;
       const { least, most } = wants.amount(name, orderedAt);
       const [ordered, inCart] = [held.ordered(name), held.inCarts(name)];
       const amount = ordered + inCart;
