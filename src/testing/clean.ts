@@ -1,7 +1,7 @@
 import { useDisplay } from '../app/frame/filters/display';
 import { EnLanguage, loadTexts } from '../app/translations/languages';
 
-// Test files share their modules: none may see what another has set.
+// How texts and prices look, unless a test says otherwise.
 useDisplay({ language: EnLanguage, retailerCulture: 'en' });
 
 // Unit tests have no screen on which anything could move.
@@ -15,7 +15,7 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 beforeAll(() => loadTexts(EnLanguage));
 
-// Nor what an earlier test left on the device.
+// No test sees what an earlier one left on the device.
 beforeEach(() => {
   localStorage.clear();
   sessionStorage.clear();
