@@ -3,7 +3,7 @@ import { type Device, nothing, plain, sleep } from './device.ts';
 import { ELSEWHERE, chooseHome, comeHome, detours, hasMoved, isAskedForArea } from './detours.ts';
 import { NEIGHBOUR } from './held.ts';
 import { type Household, NEW, type Press } from './household.ts';
-import { isLoggedIn, logIn, logOut, replace } from './logins.ts';
+import { isLoggedIn, logIn, logOut, loginOf, replace, takeBack } from './logins.ts';
 import { makePlan } from './plans.ts';
 import { HOUR } from './wants.ts';
 
@@ -353,6 +353,7 @@ export class Hand {
     await logOut(device);
     if (await isLoggedIn(device)) return;
     await replace(device, area);
+    for (const each of this.household.tabsOf(device)) this.household.wants.lose(each);
     device.isBorrowed = area === ELSEWHERE;
     if (device.isBorrowed) await this.letNeighbour(device);
     await logIn(device);
@@ -374,8 +375,8 @@ export class Hand {
   /** The back end forgets the login. */
   private async expire(device: Device): Promise<void> {
     await this.hurry(device, 'has a login that has expired');
-    const login = await device.page.evaluate(() => localStorage['userLoginData'] as string);
-    this.household.sessions.delete((JSON.parse(login) as { token: string }).token);
+    const { token } = await loginOf(device);
+    this.household.sessions.delete(token!);
   }
 
   private async lend(device: Device): Promise<void> {
@@ -389,7 +390,12 @@ export class Hand {
     const address = `/cart?userId=${NEIGHBOUR}&token=${this.household.openSession(NEIGHBOUR)}`;
     await device.page.goto(address).catch(nothing);
     await device.calm();
-    await logOut(device);
+    await this.takeBack(device);
+  }
+
+  /** What the neighbour sees isn't the household's. */
+  private async takeBack(device: Device): Promise<void> {
+    if (!(await takeBack(device, NEIGHBOUR))) this.tools.fault(`the neighbour can't log out on the ${device.name}`);
   }
 
   /** All devices are put away, and each finds out how late it is when it is looked at again. */
@@ -414,7 +420,9 @@ export class Hand {
       await this.tools.open(device);
       this.household.wants.tell(device);
     } else if (device.isAway) await device.show(true);
-    if (device.isOffline || (await isLoggedIn(device))) return;
+    if (device.isOffline) return;
+    await this.takeBack(device);
+    if (await isLoggedIn(device)) return;
     this.tools.tell('logs in again', device);
     await logIn(device);
     for (const each of this.household.tabsOf(device)) this.household.wants.tell(each);
@@ -428,9 +436,13 @@ export class Hand {
   }
 
   private async findNetwork(device: Device): Promise<void> {
+    const { sessions, wants } = this.household;
+    const { token } = await loginOf(device);
     device.isOffline = false;
     await device.context.setOffline(false);
-    if (!device.page.isClosed()) this.household.wants.tell(device);
+    // Who has to log in again tells it then.
+    const isKnown = !token || sessions.has(token);
+    if (!device.page.isClosed() && isKnown) wants.tell(device);
     this.tools.tell('has the network again', device);
   }
 

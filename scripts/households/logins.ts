@@ -14,6 +14,21 @@ export async function logOut(device: Device): Promise<void> {
   await device.calm();
 }
 
+/** The login that the device has, if any. */
+export const loginOf = ({ page }: Device): Promise<{ uid?: number; token?: string }> =>
+  page.evaluate(() => JSON.parse((localStorage['userLoginData'] as string) ?? '{}')).catch(() => ({}));
+
+/** Somebody else leaves the device to the household again. Answers whether they could. */
+export async function takeBack(device: Device, from: number): Promise<boolean> {
+  for (const end = Date.now() + PATIENCE; (await loginOf(device)).uid === from;) {
+    if (Date.now() > end) return false;
+    // A device that was cleared asks for them anew.
+    await device.press(device.page.getByRole('button', { name: 'Accept all cookies' }), 300);
+    await logOut(device);
+  }
+  return true;
+}
+
 /** By the form, whichever the retailer has, after all that the shop asks first. */
 export async function logIn(device: Device): Promise<void> {
   const { page } = device;

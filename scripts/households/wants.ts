@@ -53,6 +53,12 @@ export class Wants {
     for (const change of this.on(device)) change.sentAt = Math.min(change.sentAt, this.now());
   }
 
+  /** The device is given away, and what it couldn't tell may have gone with it. */
+  lose(device: object): void {
+    for (const change of this.on(device)) if (change.sentAt === Infinity) change.mayFail = true;
+    this.tell(device);
+  }
+
   /** What was put in last on that device, if it has been since then, may have been refused. */
   refuse(device: object, since: number): void {
     const last = this.on(device)
