@@ -218,8 +218,8 @@ export class CheckoutProcessCtrl implements OnInit {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');
     // Where that takes two lines, the cart has its own.
-    const cart = `${translate('Cart no.')} ${this.orders.barcode}`.replaceAll(' ', '\u00a0');
-    return `${translate('pick_and_go_title')} ${cart}`;
+    const lines = [translate('pick_and_go_title'), `${translate('Cart no.')} ${this.orders.barcode}`];
+    return lines.map(line => line.replaceAll(' ', '\u00a0')).join(' ');
   }
 
   protected get buttonText(): string {
