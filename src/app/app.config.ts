@@ -1,6 +1,6 @@
 import { APP_BASE_HREF, PlatformLocation } from '@angular/common';
-import { ApplicationConfig, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
-import { UIRouter } from '@uirouter/angular';
+import { ApplicationConfig, Injector, inject, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
+import { UIRouter, provideUIRouter } from '@uirouter/angular';
 import * as account from './account/setup';
 import { states as accountStates } from './account/states';
 import * as areas from './areas/setup';
@@ -13,7 +13,6 @@ import { states as checkoutStates } from './checkout/states';
 import * as start from './start/setup';
 import { root } from './start/states';
 import { Address, useHash } from './frame/routing/address';
-import { provideRouter } from './frame/routing/provide-router';
 import { configureRouter } from './frame/routing/router';
 import { states as retailerStates } from './retailer/states';
 import * as loyalty from './loyalty/setup';
@@ -35,7 +34,11 @@ const states = [
 export const appConfig: ApplicationConfig = {
   providers: [
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
-    provideRouter((router, injector) => configureRouter(router, injector, states)),
+    provideUIRouter({
+      deferIntercept: true,
+      useHash,
+      config: (router: UIRouter, injector: Injector) => configureRouter(router, injector, states),
+    }),
     { provide: PlatformLocation, useExisting: Address },
     { provide: APP_BASE_HREF, useValue: useHash ? '' : '/' },
     [areas, start, cart, catalog, account, checkout, orders, loyalty].map(each => each.setup),
