@@ -121,7 +121,7 @@ test('after a release, an open page goes on in the new one', async ({ page, inAp
   const replace = async (route: Route) => {
     isNew = true;
     const response = await route.fetch();
-    await route.fulfill({ response, body: (await response.text()).replace(/main-\w+/g, 'main-NEWER') });
+    await route.fulfill({ response, body: (await response.text()).replace(/main-[\w-]+/g, 'main-NEWER') });
   };
   await page.route(released, replace, { times: 1 });
   const opened = page.waitForRequest(request => request.isNavigationRequest() && request.url() === released);
