@@ -268,6 +268,26 @@ test('the open order follows what another device does with it, once the shopper 
   await expect(order).toBeVisible();
 });
 
+test.describe('A message with markup', () => {
+  const text = '<p>Picked <b>this morning</b>,<br>at your door</p>\n<p onclick="alert()">tonight &amp; tomorrow.</p>';
+  test.use({ retailer: { homePageMessages: [{ languageId: 2, title: 'Strawberries', text }] } });
+
+  test('says its words until the code for markup is there, and then moves nothing', async ({ page }) => {
+    let come!: () => void;
+    const mayCome = new Promise<void>(resolve => (come = resolve));
+    await page.route(/message-text-/, route => mayCome.then(() => route.continue()));
+    await page.goto('/');
+    const message = page.locator('home-page-bubble .message');
+    await expect(message).toHaveText(/Picked this morning,\s+at your door\s+tonight & tomorrow\./);
+    await expect(message.locator('b')).toHaveCount(0);
+    const before = await message.boundingBox();
+    come();
+    await expect(message.locator('b')).toHaveText('this morning');
+    await expect(message.locator('[onclick]')).toHaveCount(0);
+    expect(await message.boundingBox()).toEqual(before);
+  });
+});
+
 test('a message that was closed stays closed', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');

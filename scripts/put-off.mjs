@@ -10,6 +10,7 @@ const CAN_WAIT = {
   ArrayExpression: ({ elements }) => elements.every(canWait),
   ArrowFunctionExpression: () => true,
   CallExpression: ({ callee, arguments: given }) => !given.length && makesClass(callee.body?.body),
+  ClassExpression: ({ superClass, body }) => canWait(superClass) && body.body.every(canWait),
   // A statement whose value nobody reads, such as a library's `LIST.concat(OTHERS)`.
   ExpressionStatement: ({ expression }) => canWait(expression) || expression.callee?.property?.name === 'concat',
   FunctionDeclaration: () => true,
@@ -18,7 +19,11 @@ const CAN_WAIT = {
   Literal: () => true,
   // By their names, constants.
   MemberExpression: ({ object, property }) => canWait(object) && /^[A-Z][A-Z_\d]+$/.test(property.name),
+  MethodDefinition: ({ computed }) => !computed,
   ObjectExpression: ({ properties }) => properties.every(({ computed, value }) => !computed && value && canWait(value)),
+  // In fields such as "ɵcmp" the framework describes a class to itself.
+  PropertyDefinition: ({ computed, key, static: isOfClass, value }) =>
+    !computed && (!isOfClass || /^ɵ/.test(key.name) || canWait(value)),
   TemplateLiteral: ({ expressions }) => !expressions.length,
   UnaryExpression: ({ operator, argument }) => operator !== 'delete' && canWait(argument),
   VariableDeclarator: ({ id, init }) => id.type === 'Identifier' && canWait(init),

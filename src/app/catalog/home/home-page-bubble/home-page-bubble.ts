@@ -6,13 +6,13 @@ import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
-import { FILTERS } from '../../../frame/filters/filters';
 import { mayTurn } from '../../../frame/motion';
 import { quietly } from '../../../frame/quietly';
 import { whenBack } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
+import { MessageText } from './message-text';
 import { OpenOrder } from './open-order';
 
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
@@ -26,7 +26,7 @@ let isClosed = false;
 /** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
 @Component({
   selector: 'home-page-bubble',
-  imports: [FILTERS, IconButton, OpenOrder],
+  imports: [IconButton, MessageText, OpenOrder],
   templateUrl: './home-page-bubble.html',
   styleUrl: './home-page-bubble.scss',
 })
@@ -75,6 +75,12 @@ export class HomePageBubble {
 
   protected get message(): Message | undefined {
     return this.hpMessages[this.config.language.id];
+  }
+
+  /** What the message says, line by line, until its markup can be shown. */
+  protected get words(): string | null {
+    const lines = (this.message?.text ?? '').replace(/\s+/g, ' ').replace(/<br\b|<\/(p|div|li|h\d)>/gi, '\n$&');
+    return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
   }
 
   /** The shopper's order is here, or on its way as far as can be told. */
