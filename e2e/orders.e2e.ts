@@ -50,7 +50,7 @@ test('an order that the shop lets nobody change any more is let go', async ({ pa
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Your order can no longer be changed');
-  expect(demo.state.carts.get(1)!.editOrderId).toBeUndefined();
+  await expect.poll(() => demo.state.carts.get(1)!.editOrderId).toBeUndefined();
 });
 
 test('an open order goes back into the cart, is changed there across a reload, and given up', async ({
