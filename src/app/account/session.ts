@@ -102,7 +102,7 @@ export class Session {
   isSSOLoginInProgress = false;
   /** Where an activation link is to be sent. */
   emailForReActivation?: string;
-  /** The app is about to load anew, since another card or organisation changes much of what it holds. */
+  /** The app is about to load anew: another card or organisation changes much of what it holds, or the login has expired. */
   isReloading = false;
   /** The logout that is on its way, and the token that it ends. */
   private leaving?: { token: string; done: Promise<void> };

@@ -419,8 +419,9 @@ export class CartSync {
   private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
     // Another device may have merged this cart into the one that was to be deleted, which is the only one left then.
     const options = { ...asked, cartToDelete: undefined };
-    // If the login has ended, this request fails and says so, before the shopper fills a guest's cart.
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
+    // That may have said that the login has expired: what waits is for who logs in again, not for a guest's cart.
+    if (this.session.isReloading) return;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
       const quantities = orderedOf(this.changes, order.quantities);

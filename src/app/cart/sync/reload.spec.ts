@@ -86,6 +86,24 @@ it('leads to the cart to which another tab has gone over, whatever this one stil
   expect(localStorage.getItem('serverCartId')).toBe('8');
 });
 
+it('what waits when the login turns out to have expired begins no guest’s cart', async () => {
+  const isRefused = () => Promise.reject({ statusCode: 403 });
+  const session = { getUserLoginData: () => ({ uid: 3 }), isReloading: false };
+  const { cart, findOrder, requests } = createCart({
+    ...login(3),
+    answer: async () => (cart?.isRead ? isRefused() : server(7, { 1: 1 })),
+    providers: [{ provide: Session, useValue: session }],
+  });
+  // This request is told why, and the app is about to start afresh.
+  findOrder.mockImplementation(async () => void (session.isReloading = true));
+  await pass(20_000);
+  cart.plusQuantity(cart.lines['10']);
+  await pass(5000);
+  expect(findOrder).toHaveBeenCalled();
+  expect(requests.filter(({ method }) => method === 'POST')).toEqual([]);
+  expect(cart.serverCartId).toBe(7);
+});
+
 describe('what a shopper has put in without a network', () => {
   const isDown = () => Promise.reject({ statusCode: 0 });
 

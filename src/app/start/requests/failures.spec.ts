@@ -19,6 +19,7 @@ function setUp() {
   const session = {
     expire: vi.fn(),
     getUserLoginData: (): object | undefined => undefined,
+    isReloading: false,
     setUserLoginData: vi.fn(),
   };
   const reload = { clearAllStorage: vi.fn() };
@@ -105,7 +106,7 @@ it.each([
   const { fail, reload, session } = setUp();
   const alerts = await fail(data, { status: 401, ...more });
   const done = [
-    reload.clearAllStorage.mock.calls.length && 'empties the device',
+    reload.clearAllStorage.mock.calls.length && session.isReloading && 'empties the device',
     session.setUserLoginData.mock.calls.length && 'ends the login',
     alerts.length && 'alerts',
   ];

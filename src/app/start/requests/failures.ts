@@ -43,6 +43,7 @@ export class Failures {
     const { isOnlyLinked, keptLogin } = this.session;
     // Who is logged in on the device still is.
     if (!isOnlyLinked || !keptLogin) inTab.setItem(ENDED_KEY, '1');
+    this.session.isReloading = true;
     const reload = this.injector.get(Reload);
     if (isOnlyLinked) return reload.endLinkedLogin();
     this.session.expire();
