@@ -12,7 +12,9 @@ import { isOld, linesOf } from './waiting';
 export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   const { known, lines, waiting } = changes;
   const there = new Map(server.map(from => [serverKey(from), from]));
-  const amounts = new Map([...there].map(([key, from]) => [key, amountOf(from, lines[key], waiting.has(key))]));
+  const amounts = new Map(
+    [...there].map(([key, from]) => [key, amountOf(from, lines[key] ?? waiting.get(key)?.line, waiting.has(key))]),
+  );
   const open = known.unwanted ? [] : [...waiting.keys()].filter(key => !changes.isSent(key));
   const joined = open.filter(key => joinLine(changes, key, amounts.get(key) ?? 0));
   known.take(amounts);

@@ -1,4 +1,5 @@
 import { type CartRequest, createCart, product } from '../../../testing/cart';
+import { openPage } from '../../../testing/page';
 import type { ServerCartAnswer } from '../types';
 
 const MINUTE = 60_000;
@@ -122,15 +123,29 @@ it.each([
   expect(requests.at(-1)!.data!.lines).toMatchObject([after]);
 });
 
-it('one more piece of what another device weighs by now is a piece', async () => {
+it.each([
+  ['', false],
+  [', also if the app was closed before it was sent', true],
+])('one more piece of what another device weighs by now is a piece%s', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
-  const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
+  let isDown = false;
+  const answer = async () => (isDown ? Promise.reject({ statusCode: 0 }) : { cart: { id: 7, lines: [{ ...there }] } });
+  const close = openPage();
+  let { cart, requests } = createCart({ answer });
   await cart.init({ forceCreation: true });
   Object.assign(there, { quantity: 2, weighableProductUnits: 0 });
   await pass(MINUTE);
+  isDown = isClosed;
   more(cart);
   await pass(1000);
+  if (isClosed) {
+    close();
+    isDown = false;
+    ({ cart, requests } = createCart({ answer }));
+    await pass(1000);
+  }
+  close();
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 5, soldBy: 'Unit' }]);
 });
 

@@ -88,8 +88,8 @@ export function serverQuantity(from: ServerLine, product: Product): number {
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }
 
-/** The same for a line that may be here already, as it is sold here if `isChanged`. */
-export function amountOf(from: ServerLine, here: CartLine | undefined, isChanged: boolean): number {
+/** The same for a line that may be here already, or wait to be sent, as it is sold here if `isChanged`. */
+export function amountOf(from: ServerLine, here: Partial<CartLine> | undefined, isChanged: boolean): number {
   const product = from.product ?? here?.product;
   if (!product) return from.quantity;
   const soldBy = isChanged && isUnitsWeighable(product) && here?.soldBy;
