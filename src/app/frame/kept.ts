@@ -51,6 +51,8 @@ const ON_DEVICE = {
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
+  // Who was led to an order's area is still there.
+  zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
   // The cart, which sees to it by itself whose it is.
@@ -59,7 +61,6 @@ const ON_DEVICE = {
   myCart: ['device'],
   serverCartId: ['device'],
   zentaroAddEditOrderLines: ['device'],
-  zentaroOrderEdit: ['device'],
 
   // The login to which a press leads opens at once, or not at all.
   stateOnHold: ['guest', 1],

@@ -48,6 +48,8 @@ export class OrderEdit {
 
   constructor() {
     takeOldNote();
+    // Their login has expired: the back end offers that cart to who logs in again.
+    if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
     this.owesOwnCart = isUnfinished();
     // Another tab may see to it.
     addEventListener('storage', () => (this.owesOwnCart &&= isUnfinished()));

@@ -6,6 +6,7 @@ import { ShopperPlace } from '../../areas/shopper-place';
 import { beginNextCart } from '../../cart/ordered-cart';
 import { Config } from '../../frame/config/config';
 import { MDesign, type Message } from '../../frame/dialogs/m-design';
+import { onDevice } from '../../frame/kept';
 import { wait } from '../../frame/wait';
 import { changeNote, editNote } from './edit-note';
 
@@ -111,6 +112,19 @@ it('after Pick & Go the shopper is where they were before, though another tab ha
   events.emit('cart.update.complete', {});
   await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
+});
+
+it('whose login expires during an edit is led back to where they were before', async () => {
+  const { backEnd, edit, settled } = await start();
+  await edit.open(4);
+  await settled();
+  // What the device forgets then. A guest has no cart.
+  onDevice.clear(onDevice.keysOf('place', 'returning'));
+  backEnd.carts.clear();
+  TestBed.resetTestingModule();
+  openDevice(backEnd);
+  const goBack = vi.spyOn(TestBed.inject(ShopperPlace), 'goBack');
+  await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
 it('what another tab has put in before it knew of the edit stays when that is given up', async () => {
