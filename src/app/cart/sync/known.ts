@@ -47,7 +47,7 @@ export class Known {
     return this.leaving?.until;
   }
 
-  /** Who empties a cart that is just being read means all of it. Later they have only meant what they saw. */
+  /** Who empties a cart that has yet to be read means all of it. Later they have only meant what they saw. */
   noteEmptied(): void {
     if (!this.isRead) this.begin('all', Date.now() + ABOUT_TO_BE_READ);
   }
