@@ -202,6 +202,22 @@ it('who agrees that an edit clears the cart doesn’t lose what another device p
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
+it('who agrees that an edit clears the cart asks for none when another device has ordered it meanwhile', async () => {
+  const device = await start();
+  const { backEnd, edit } = device;
+  const { answer } = backEnd;
+  const asked: string[] = [];
+  backEnd.answer = async request => {
+    asked.push(request.url);
+    const answered = await answer.call(backEnd, request);
+    backEnd.carts.delete(7);
+    return answered;
+  };
+  await edit.offer(backEnd.order);
+  expect((await device.settled()).amounts).toEqual({ [MILK]: 2, [BREAD]: 1 });
+  expect(asked.filter(url => url.endsWith('undefined'))).toEqual([]);
+});
+
 it('a tab says no longer than it is so that an order is in edit', async () => {
   const { backEnd, cart, events } = await start({ amounts: {} });
   TestBed.inject(Config).preventDialogsOnLoad = false;

@@ -79,15 +79,17 @@ export class OwnCart {
 
   /** The shopper doesn't want back what they have `seen` there. What others have put in since stays. */
   async drop(seen: CartLine[]): Promise<void> {
-    const cartId = editNote().ownCartId!;
-    const { cart } = await this.ask(cartId);
+    const { ownCartId } = editNote();
+    // Another device has ordered that cart meanwhile.
+    if (!ownCartId) return;
+    const { cart } = await this.ask(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));
     const lines = seen.flatMap(line => {
       const now = there.get(line.id);
       const more = now && cleanQuantity(amountOf(now, line, true) - line.quantity);
       return more === undefined ? [] : withAmount(serverLine(line), Math.max(more, 0));
     });
-    await this.ask(cartId, lines);
+    await this.ask(ownCartId, lines);
   }
 
   /** Answers once the back end does, by a refusal if that cart isn't there any more. */
