@@ -3,7 +3,7 @@ import { type Device, nothing, plain, sleep } from './device.ts';
 import { ELSEWHERE, chooseHome, comeHome, detours, hasMoved, isAskedForArea } from './detours.ts';
 import { NEIGHBOUR } from './held.ts';
 import { type Household, NEW, type Press } from './household.ts';
-import { isLoggedIn, logIn, logOut, loginOf, replace, takeBack } from './logins.ts';
+import { isLoggedIn, isOf, logIn, logOut, loginOf, replace, takeBack } from './logins.ts';
 import { makePlan } from './plans.ts';
 import { HOUR } from './wants.ts';
 
@@ -421,7 +421,7 @@ export class Hand {
       this.household.wants.tell(device);
     } else if (device.isAway) await device.show(true);
     if (device.isOffline) return;
-    await this.takeBack(device);
+    if (await isOf(device, NEIGHBOUR)) await this.takeBack(device);
     if (await isLoggedIn(device)) return;
     this.tools.tell('logs in again', device);
     await logIn(device);

@@ -18,15 +18,22 @@ export async function logOut(device: Device): Promise<void> {
 export const loginOf = ({ page }: Device): Promise<{ uid?: number; token?: string }> =>
   page.evaluate(() => JSON.parse((localStorage['userLoginData'] as string) ?? '{}')).catch(() => ({}));
 
+/** That shopper is logged in there, be it only by the link that opened the page. */
+export const isOf = async (device: Device, uid: number): Promise<boolean> =>
+  device.page.url().includes(`userId=${uid}`) || (await loginOf(device)).uid === uid;
+
 /** Somebody else leaves the device to the household again. Answers whether they could. */
 export async function takeBack(device: Device, from: number): Promise<boolean> {
-  for (const end = Date.now() + PATIENCE; (await loginOf(device)).uid === from;) {
-    if (Date.now() > end) return false;
+  const { page } = device;
+  const end = Date.now() + 2 * PATIENCE;
+  do {
     // A device that was cleared asks for them anew.
-    await device.press(device.page.getByRole('button', { name: 'Accept all cookies' }), 300);
+    await device.press(page.getByRole('button', { name: 'Accept all cookies' }), 300);
     await logOut(device);
-  }
-  return true;
+    // The login of a link that the device hasn't taken over ends with its page.
+    await page.goto('/').catch(nothing);
+  } while ((await isOf(device, from)) && Date.now() < end);
+  return !(await isOf(device, from));
 }
 
 /** By the form, whichever the retailer has, after all that the shop asks first. */

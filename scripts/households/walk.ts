@@ -85,7 +85,7 @@ export class Walk {
   async run(steps: number): Promise<number> {
     const { demo, faults, household, random } = this;
     const { net, notes, play, seed } = this.options;
-    const watch = setInterval(() => household.look(), 50);
+    const watch = setInterval(() => this.look(), 50);
     try {
       await this.fillCart();
       const [phone, laptop] = [await this.connect('phone'), await this.connect('laptop')];
@@ -104,6 +104,12 @@ export class Walk {
     await this.browser.close();
     await demo.close();
     return faults.length;
+  }
+
+  private look(): void {
+    this.household.look();
+    // What the back end can't make sense of.
+    for (const problem of this.demo.problems.splice(0)) this.fault(problem);
   }
 
   private async wander(steps: number): Promise<void> {
