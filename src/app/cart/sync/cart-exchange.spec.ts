@@ -69,12 +69,15 @@ it.each([
   ['has the area that they have chosen', { ...CHOSEN, zentaroIsAreaOwn: 'true' }, 200, ':bid'],
 ])('who logs in on a device that %s is asked for their cart where it is at home', async (_, kept, areaId, branch) => {
   Object.assign(localStorage, kept);
-  const settings = { id: 3, areaId };
+  // On a bad line their record can't be read at once.
+  const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
+  const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
+  user.getKnownUserSettings.mockRejectedValueOnce(user.unread).mockImplementation(read);
   const { requests } = createCart({
     locals: { userId: 3 },
     config: standing,
     answer: async () => ({ cart: { id: 7, lines: [] } }),
-    providers: [{ provide: User, useValue: { settings, getUserSettings: async () => settings } }],
+    providers: [{ provide: User, useValue: user }],
   });
   await pass(1000);
   const isAway = branch !== ':bid';

@@ -8,6 +8,7 @@ import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { onDevice } from '../../frame/kept';
+import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
@@ -72,6 +73,7 @@ export class CartExchange {
 
   /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+    if (this.user.unread) await this.learnHome();
     if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
     return locals.userId ? this.find(sent, locals) : {};
   }
@@ -146,6 +148,18 @@ export class CartExchange {
     return (this.homeBranchId !== branch?.id || branchAreaId === 0) && !isPaying(this.destination);
   }
 
+  /** On a device that doesn't know the shopper only their record says where they order: on a bad line it is read again. */
+  private async learnHome(): Promise<void> {
+    for (let tries = 2; tries && this.user.unread && !this.isAreaTheirs; tries--) {
+      await quietly(this.user.getKnownUserSettings());
+    }
+  }
+
+  /** They have chosen the device's area themselves, now or when they were here last. */
+  private get isAreaTheirs(): boolean {
+    return isStoredAreaOwn() || onDevice.getItem(CHOSEN_BY_KEY) === this.chosenBy;
+  }
+
   /**
    * The branch of which the cart is: where the shopper has chosen an area, or else where their record says that they order. A
    * default area says nothing of that, nor does one that is left of another shopper.
@@ -154,8 +168,7 @@ export class CartExchange {
     const { branch, isVisiting, ownBranchId } = this.chosen;
     const { areaId } = this.user.settings;
     const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
-    const isChosen = isStoredAreaOwn() || onDevice.getItem(CHOSEN_BY_KEY) === this.chosenBy;
-    const recorded = !isChosen && areaId && this.config.retailer?.branches.find(isRecorded);
+    const recorded = !this.isAreaTheirs && areaId && this.config.retailer?.branches.find(isRecorded);
     if (recorded) return recorded.id;
     return isVisiting ? ownBranchId : branch?.id;
   }
