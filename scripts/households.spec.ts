@@ -41,6 +41,12 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
     6,
     7,
   ],
+  [
+    'one that two devices take out at once, of which one tells later',
+    [two, change(laptop, -1, MINUTE), change(phone, -1, MINUTE + 1000, { sentAt: 9 * MINUTE })],
+    0,
+    1,
+  ],
   ['more that is told hours later', [two, change(phone, 4, MINUTE, { sentAt: 2 * HOUR })], 6, 6],
   ['a product that is told of hours later', [change(phone, 1, 0, { sentAt: 9 * HOUR })], 1, 1],
 ];

@@ -91,8 +91,9 @@ export function amountAfter(changes: Change[]): Range {
     const before = sorted.slice(0, at);
     const unseen = before.findIndex(other => other.device !== device && sentAt - other.sentAt < AT_ONCE);
     const seen = amounts.slice(unseen < 0 ? -1 : unseen);
-    // What others have done while a device had no network may count instead.
-    const isOvertaken = before.some(other => other.device !== device && other.sentAt > change.at);
+    // What a device tells later may not have known of what others had just done, and that may count instead.
+    const knownUntil = sentAt > change.at ? change.at - AT_ONCE : sentAt;
+    const isOvertaken = before.some(other => other.device !== device && other.sentAt > knownUntil);
     const mayFail = change.mayFail || isOvertaken;
     const least = Math.min(...seen.map(each => each.least)) + (mayFail ? Math.min(0, by) : by);
     const most = Math.max(...seen.map(each => each.most)) + (mayFail ? Math.max(0, by) : by);
