@@ -70,3 +70,19 @@ test('households miss what they have brought to where no more is taken, but not 
   wants.refuse(device, arrivedAt);
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
+
+test('households don’t insist on one more of what was ordered that is told an hour later, but on a new product', () => {
+  let now = 0;
+  const wants = new Wants(() => now);
+  const device = { isOffline: false };
+  const putIn = (name: string) => wants.change(name, { by: 1, device, mayFail: false });
+  putIn('milk');
+  const orderedAt = (now += MINUTE);
+  device.isOffline = true;
+  putIn('milk');
+  putIn('salad');
+  now += HOUR;
+  wants.tell(device);
+  deepEqual(wants.amount('milk', orderedAt), { least: 1, most: 2 });
+  deepEqual(wants.amount('salad', Infinity), { least: 1, most: 1 });
+});

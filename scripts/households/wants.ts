@@ -71,9 +71,13 @@ export class Wants {
     return [...this.changes.values()].flat().filter(change => change.device === device);
   }
 
-  /** How many there have to be. Who takes out what has been ordered, or is just being, comes too late. */
+  /**
+   * How many there have to be. Who takes out what has been ordered, or is just being, comes too late, as does one more of it
+   * that is told an hour later.
+   */
   amount(name: string, orderedAt: number): Range {
-    const isLate = ({ by, sentAt }: Change) => by < 0 && sentAt > orderedAt - AT_ONCE;
+    const isLate = ({ at, by, sentAt }: Change) =>
+      by < 0 ? sentAt > orderedAt - AT_ONCE : sentAt > orderedAt && sentAt - at >= HOUR;
     const changes = this.changes.get(name) ?? [];
     return amountAfter(changes.map(change => (isLate(change) ? { ...change, mayFail: true } : change)));
   }
