@@ -9,7 +9,7 @@ import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { StartAfresh } from './start-afresh';
 
-// Tests of other files may have left an order on its way.
+// As in a browser, where other tabs see that an order is on its way.
 beforeEach(() => void vi.stubGlobal('navigator', { locks: createLocks() }));
 afterEach(() => {
   vi.unstubAllGlobals();
