@@ -56,10 +56,7 @@ export function prepareCompletionForm(
   const { type: userType } = shopper;
   if (userType === NEW_USER) {
     const model = isByPhone ? 'phoneNumber' : 'email';
-    // Who has been at this form before the page was loaded anew finds it as it was.
-    const typed = user[model] === otpPhoneOrEmail ? user : {};
-    const known = { email: '', ...typed, password: '', [model]: otpPhoneOrEmail };
-    return { userType, fields: all, locked: [model], user: known };
+    return { userType, fields: all, locked: [model], user: { email: '', password: '', [model]: otpPhoneOrEmail } };
   }
   if (userType === LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER) {
     const fields = all.filter(({ model }) => model !== 'personalId');

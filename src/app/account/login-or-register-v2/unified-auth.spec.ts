@@ -51,22 +51,13 @@ describe('the form for missing details', () => {
 
   it.each<[string, Incomplete, number, string, string[], string[], object]>([
     [
-      'a new shopper who came by e-mail',
-      { type: 'newUser' },
-      EMAIL,
-      'dana@shop.example',
-      ['firstName', 'email', 'phoneNumber', 'personalId', 'birthDate'],
-      ['email'],
-      { email: 'dana@shop.example', password: '' },
-    ],
-    [
-      'a new shopper who has been at the form before',
+      'a new shopper who came by e-mail, and agrees to nothing yet, also after a former try',
       { type: 'newUser' },
       EMAIL,
       'typed',
       ['firstName', 'email', 'phoneNumber', 'personalId', 'birthDate'],
       ['email'],
-      { ...user, password: '' },
+      { email: 'typed', password: '' },
     ],
     [
       'a shopper who came by phone and isn’t in the club',
