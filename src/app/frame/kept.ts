@@ -40,8 +40,8 @@ const ON_DEVICE = {
   zentaroHomePageImageIndex: ['device'],
 
   // Who is logged in has to log out before anybody can register by an invitation.
-  inviteId: ['device', 7 * DAY],
-  promotionId: ['device', 7 * DAY],
+  inviteId: ['device'],
+  promotionId: ['device'],
 
   zentaroArea: ['place'],
   zentaroAreaLeftForExpress: ['place'],
