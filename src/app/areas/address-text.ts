@@ -35,11 +35,15 @@ export function getAddressFromAutocomplete({
   };
 }
 
+/** Street and house. A new customer's have yet to become a line; what else is noted may be for the courier. */
+export const streetLine = ({ text1, text2, street, houseNumber }: Address): string =>
+  text1 || [street, houseNumber].filter(Boolean).join(' ') || text2 || '';
+
 /** An address of the shopper's, the first unless said otherwise, in one line; nothing for who has none. */
 export function compiledUserAddress({ addresses }: UserSettings, address = addresses?.[0]): string | undefined {
   if (!addresses?.length) return undefined;
-  const { text1, text2, city, country } = address!;
-  return [text1 || text2, city, country].filter(Boolean).join(' ').trim();
+  const { city, country } = address!;
+  return [streetLine(address!), city, country].filter(Boolean).join(' ').trim();
 }
 
 /** Takes from an address what only its form needed. */

@@ -6,6 +6,22 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { PaymentsService } from './payments-service';
 import { StoredCards } from './stored-cards';
 
+it('a new customer’s street is offered to who takes the card, and not their note for the courier', async () => {
+  const home = { street: 'Bialik St', houseNumber: 5, text2: 'Ring twice', city: 'Ramat Gan' };
+  const dialog = vi.fn().mockResolvedValue(true);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: User, useValue: { getUserSettings: async () => ({ addresses: [home] }) } },
+      { provide: MDesign, useValue: { dialog } },
+      { provide: Config, useValue: { retailer: { settings: { useDeliveryAddressAsBilling: true } } } },
+      ...[Api, PaymentsService].map(provide => ({ provide, useValue: {} })),
+    ],
+  });
+  const sent = await TestBed.inject(StoredCards).askBillingAddress();
+  expect(dialog.mock.lastCall![0].inputs).toEqual({ compiledUserAddress: 'Bialik St 5 Ramat Gan' });
+  expect(sent).toMatchObject({ sendUserAddress: true, address: 'Bialik St 5', city: 'Ramat Gan' });
+});
+
 it('offers another try at reading them until they have been read, and not after each later failure', async () => {
   const user = { timesRead: 1, unread: { statusCode: 0 }, getUserSettings: async () => ({}) };
   TestBed.configureTestingModule({

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { Address, UserSettings } from '../account/types';
 import { User } from '../account/user';
-import { compiledUserAddress } from '../areas/address-text';
+import { compiledUserAddress, streetLine } from '../areas/address-text';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
@@ -70,11 +70,12 @@ export class StoredCards {
     if (!this.config.retailer?.settings.useDeliveryAddressAsBilling || !text) return {};
     const load = () => import('./use-delivery-address-as-billing').then(m => m.UseDeliveryAddressAsBilling);
     const sendUserAddress = (await this.design.dialog({ load, inputs: { compiledUserAddress: text } })) as boolean;
-    const { text1, text2, city = '', country = '', countryCode = '' } = address ?? user.addresses![0];
+    const billing = address ?? user.addresses![0];
+    const { city = '', country = '', countryCode = '' } = billing;
     const { getCountryCode } = await insist(() => import('../areas/countries'));
     return {
       sendUserAddress,
-      address: text1 || text2 || '',
+      address: streetLine(billing),
       city,
       country,
       countryCode: country ? (getCountryCode(country) ?? '') : countryCode,
