@@ -9,6 +9,11 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
   await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
   await page.getByLabel('I’m not a robot').check();
+  demo.fail('/_forgottenPassword', 503);
+  await page.getByRole('button', { name: 'Reset password' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Something went wrong');
+  await page.getByRole('button', { name: 'OK' }).click();
+  demo.fail('/_forgottenPassword', 200);
   await page.getByRole('button', { name: 'Reset password' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByLabel('Reset code')).toBeVisible();

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
-import { whatFailed } from '../../frame/api/outage';
+import { isOutage, whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -78,7 +78,7 @@ export class ForgottenPasswordCtrl {
       () => undefined,
       (error: RequestError) => error,
     );
-    if (failure && failure.statusCode <= 0) return void this.design.alert(whatFailed(failure.statusCode));
+    if (failure && isOutage(failure)) return void this.design.alert(whatFailed(failure.statusCode));
     this.isSendEmail = true;
     const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
     await quietly(this.design.dialog({ load, focusOnOpen: false }));
