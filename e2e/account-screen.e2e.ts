@@ -31,6 +31,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('The passwords must match');
   await press(page, 'OK');
+  await expect(page.getByLabel('Confirm password')).toBeFocused();
   await page.getByLabel('Confirm password').fill('apples123');
 
   demo.fail('/users/501', 500);
@@ -78,6 +79,23 @@ test('the key that says "next" leads to the next field, and a slow press on the 
   await page.mouse.up();
   await expect(page.getByText('Please enter a correct phone number')).toBeVisible();
   await expect(page.getByLabel('Home phone')).toBeFocused();
+});
+
+test('who saves a new phone number sees that it is being saved, and types nothing that gets lost', async ({
+  page,
+  demo,
+}) => {
+  await press(page, 'Personal details');
+  await type(page.getByLabel('Home phone'), '035550142');
+  const answer = await hold(page, /users\/501\?/);
+  const save = page.getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect(save).toHaveAttribute('aria-busy', 'true');
+  await expect(page.locator('personal-details fieldset')).toHaveAttribute('inert');
+  await answer();
+  await press(page, 'OK');
+  await expect(save).toHaveCount(0);
+  expect(shopper(demo).phones).toContainEqual(expect.objectContaining({ phoneNumber: '035550142' }));
 });
 
 test('a name is saved while the address is looked up, and all is well though the record can’t be read again', async ({

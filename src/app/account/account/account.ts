@@ -89,11 +89,11 @@ export class AccountCtrl implements OnInit {
     if (this.isSaving) return;
     // Only what shows can be put right.
     if (this.details().isInvalid) this.detailsSection().open();
-    const profile = await this.details().read();
-    if (!profile || this.isSaving) return;
-    const address = withAddress ? this.address() : undefined;
     this.isSaving = true;
     try {
+      const profile = await this.details().read();
+      if (!profile) return;
+      const address = withAddress ? this.address() : undefined;
       if (address?.isChanged) {
         this.addressSection()?.open();
         if (!(await address.isRight())) return;

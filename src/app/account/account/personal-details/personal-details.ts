@@ -163,7 +163,8 @@ export class PersonalDetails implements OnInit {
     this.phoneValidationSubmitted = true;
     if (password !== confirmPassword) {
       await this.design.alert('The passwords must match');
-      document.getElementById('confirm-password-input')?.focus();
+      // The form takes nothing while it is being saved.
+      setTimeout(() => document.getElementById('confirm-password-input')?.focus());
       return undefined;
     }
     const isSame = (key: keyof Profile, value: unknown) => JSON.stringify(value) === JSON.stringify(this.before[key]);
