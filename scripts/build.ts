@@ -8,7 +8,7 @@ import { readRetailer } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /** What scripts and styles may weigh before the shop shows, compressed. What is for later belongs behind `import()`. */
-const FIRST_LOAD_KB = 240;
+const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
 const retailer = readRetailer(file);

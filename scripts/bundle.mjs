@@ -4,7 +4,6 @@ import { appendFileSync, readFileSync, readdirSync, rmSync, writeFileSync } from
 import { basename } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { minify_sync } from 'terser';
-import { putOff } from './put-off.mjs';
 
 /** The screens that most shoppers open next, by the name of their file. */
 const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
@@ -22,7 +21,6 @@ export function bundle() {
   const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
   rmSync('dist/shop/stats.json');
   fetchPartsAgain();
-  putOff(stats);
   appendFileSync('dist/shop/3rdpartylicenses.txt', licensesOfLooks());
   writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
   const first = () => firstLoad().map(name => `dist/shop/${name}`);
@@ -36,16 +34,9 @@ export function bundle() {
 
 /** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
 function packAgain(file) {
-  const text = readFileSync(file, 'utf8');
   // Functions stay where they are: moved into their callers, they would be made anew at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
-  // What others import is called here as there, or the list of it would say each name twice. `qv` is the page's own.
-  const list = text.match(/export\{[^{}]+\};?$/)?.[0] ?? '';
-  const names = [...list.matchAll(/([\w$]+) as (?!(?:do|for|if|in|let|new|qv|try|var)\b)([\w$]+)/g)].map(
-    ([, own, name]) => [`$${own}`, name],
-  );
-  const nameCache = { vars: { props: Object.fromEntries(names) } };
-  writeFileSync(file, minify_sync(text, { module: true, compress, nameCache }).code);
+  writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
 }
 
 const SCRIPT = /[\w.-]+-[\w-]{8}\.js/g;
