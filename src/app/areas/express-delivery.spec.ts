@@ -95,9 +95,18 @@ describe('express delivery before the days', () => {
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
   });
 
+  it('is offered where the order goes, and not taken unasked, though there is none where the shopper has shopped', () => {
+    vi.useFakeTimers({ now, toFake: ['Date'] });
+    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'false');
+    const { express } = create();
+    expect(express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })).toMatchObject({
+      isWanted: false,
+    });
+    vi.useRealTimers();
+  });
+
   it('leaves the shopper in the area whose day is taken in its place, though another was found at the start', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
-    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
     const { express, setBranchArea } = create();
     const offer = express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;
     await offer.choose();

@@ -57,8 +57,8 @@ export class ExpressDelivery {
 
   /** The days, which are the area's, stay as they are: they are shared with whoever else shows them. */
   find(days: readonly Day[], area: Area): ExpressOffer | undefined {
-    const { isOffered, isSupported, isExpress, setting } = this.delivery;
-    const open = isOffered && isSupported ? openExpress(days) : undefined;
+    const { isOffered, isExpress, setting } = this.delivery;
+    const open = isOffered ? openExpress(days) : undefined;
     if (!open) return undefined;
     const { icon: picture, text } = setting.expressDelivery ?? {};
     return {
