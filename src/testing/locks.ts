@@ -4,6 +4,7 @@ export function createLocks() {
   return {
     /** As when the tabs that hold them are closed. */
     freeAll: () => taken.clear(),
+    query: async () => ({ held: [...taken].map(name => ({ name })) }),
     request: async (name: string, _: object, work: (lock: object | null) => unknown) => {
       if (taken.has(name)) return work(null);
       taken.add(name);

@@ -17,6 +17,14 @@ export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise
 /** What is being done, where the browser has no locks. */
 const underway = new Set<string>();
 
+/** Whether something of that name is being done, here or in another tab. Who only asks is in nobody's way. */
+export async function isUnderway(name: string): Promise<boolean> {
+  const { locks } = navigator as Partial<Navigator>;
+  if (!locks) return underway.has(name);
+  const { held = [] } = await locks.query().catch((): LockManagerSnapshot => ({}));
+  return held.some(lock => lock.name === name);
+}
+
 /** Does it unless something of that name is being done, here or in another tab, however long that takes: `busy` then. */
 export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
   const { locks } = navigator as Partial<Navigator>;

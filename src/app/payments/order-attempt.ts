@@ -7,7 +7,7 @@ import { PLACING } from '../cart/paying';
 import { isOutage, whatFailed } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { ifFree } from '../frame/one-tab';
+import { ifFree, isUnderway } from '../frame/one-tab';
 import { wait } from '../frame/wait';
 import { AttemptOutcome, type Ending } from './attempt-outcome';
 import { type OrderFailure, alreadyPlaced } from './failures';
@@ -102,7 +102,7 @@ export class OrderAttempt {
     if (open?.cartId === cartId) {
       this.outcome.found(open, foundId);
       this.outcome.known?.();
-    } else if (running || (await ifFree(PLACING, async () => 'free')) === 'busy') return;
+    } else if (running || (await isUnderway(PLACING))) return;
     await this.showFound({ foundId, cartId });
   }
 

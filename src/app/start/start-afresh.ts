@@ -3,12 +3,9 @@ import { PLACING, isPaying } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { onDevice } from '../frame/kept';
-import { ifFree } from '../frame/one-tab';
+import { isUnderway } from '../frame/one-tab';
 import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
-import { wait } from '../frame/wait';
-
-const A_MOMENT = 300;
 
 /** It keeps what was chosen in it, and goes on from there. */
 const CHECKOUT = 'app.cart.checkout.process';
@@ -26,18 +23,13 @@ export class StartAfresh {
    * on its way; another try would break it off. `isOver` says that nothing can be ordered any more as it was begun.
    */
   async start({ isOver = false } = {}): Promise<boolean> {
-    // Who pays in a wallet's own window comes back to hear that the order is placed.
-    const isGivenUp = () => isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
-    const isHalfDone = () => (isGivenUp() ? this.isBusy : this.isHalfDone);
     // An order may be on its way, or its payment at the bank, wherever the shopper is.
-    const begin = async () => !isHalfDone() && ifFree(PLACING, async () => (this.reload.reload(), true));
-    let begun = await begin();
-    if (begun === 'busy') {
-      // The cart only looks whether it is free, as it does whenever the shopper comes back.
-      await wait(A_MOMENT);
-      begun = await begin();
-    }
-    return begun === true;
+    if (await isUnderway(PLACING)) return false;
+    // Who pays in a wallet's own window comes back to hear that the order is placed.
+    const isGivenUp = isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
+    if (isGivenUp ? this.isBusy : this.isHalfDone) return false;
+    this.reload.reload();
+    return true;
   }
 
   /** The shopper has begun what isn't kept, or not all of it. A dialog that the address names opens again. */

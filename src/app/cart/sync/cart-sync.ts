@@ -5,7 +5,7 @@ import { type Deferred, deferred } from '../../frame/deferred';
 import { Session } from '../../account/session';
 import { Events } from '../../frame/events';
 import { nameOf } from '../../frame/kept';
-import { ifFree, inOneTab } from '../../frame/one-tab';
+import { inOneTab, isUnderway } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import { whenBack } from '../../frame/when-back';
@@ -133,7 +133,7 @@ export class CartSync {
       this.failures.count = 0;
       this.tryAgain();
       // While an order is being placed nobody else asks what has become of its cart.
-    } else if ((await ifFree(PLACING, async () => 'free')) === 'free') quietly(this.init());
+    } else if (!(await isUnderway(PLACING))) quietly(this.init());
   }
 
   /** Prices the affected lines, adds up and sends the changes half a second after the last call. */
