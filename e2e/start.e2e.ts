@@ -131,6 +131,35 @@ test.describe('with a cookie wall', () => {
   });
 });
 
+test.describe('left open over night', () => {
+  test.use({ settings: { onOpenSiteAlertText: 'Open on Sunday' } });
+  const MILK = '/categories/211/products';
+  const search = async (page: Page) => {
+    await notice(page).getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('searchbox').fill('bread');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('heading', { name: 'Results for “bread”' })).toBeVisible();
+    await follow(page, MILK);
+  };
+
+  for (const [how, leave] of [
+    ['after a search', search],
+    ['with its news unread', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
+  ] as const) {
+    test(`${how}, the shop has the prices of the morning`, async ({ page, demo }) => {
+      await page.clock.install();
+      await page.goto(MILK);
+      await leave(page);
+      const milk = page.locator('#main qv-product-tile', { hasText: 'Fresh milk 3%' });
+      await expect(milk).toContainText('6.90');
+      demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch!.regularPrice = 9.9;
+      await page.clock.fastForward('13:00:00');
+      await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+      await expect(milk).toContainText('9.90');
+    });
+  }
+});
+
 for (const { status, closedSiteText, text } of [
   { status: 0, closedSiteText: '  ', text: 'The site is undergoing maintenance' },
   { status: undefined, closedSiteText: '<b>Back at {{1+1}}</b>', text: 'Back at {{1+1}}' },

@@ -43,7 +43,7 @@ export class OrganizationCheck {
       await this.session.logout();
     } else if (this.user.isCreditCustomer) {
       const load = () => import('./credit-customer-welcome').then(m => m.CreditCustomerWelcome);
-      await quietly(this.design.dialog({ load, inputs: { username, organizationName } }));
+      await quietly(this.design.dialog({ load, inputs: { username, organizationName }, comesAgain: true }));
     }
   }
 

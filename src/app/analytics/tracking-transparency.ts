@@ -120,6 +120,7 @@ export class TrackingTransparency {
     return this.design.dialog({
       load: () => import('./cookie-wall/cookie-wall').then(m => m.CookieWall),
       clickOutsideToClose: false,
+      comesAgain: true,
       multiple: false,
     });
   }

@@ -70,6 +70,7 @@ export class ChooseAreaDialog {
       inputs: { locals },
       clickOutsideToClose: !!locals.allowClosing,
       escapeToClose: false,
+      comesAgain: !locals.allowClosing,
       focusOnOpen: false,
       multiple: false,
     });

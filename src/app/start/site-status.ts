@@ -124,6 +124,7 @@ export class SiteStatus {
       inputs,
       role: 'alertdialog',
       fullscreen: !canClose,
+      comesAgain: true,
       clickOutsideToClose: canClose,
       escapeToClose: canClose,
     });

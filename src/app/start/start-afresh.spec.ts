@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import { createLocks } from '../../testing/locks';
 import { PLACING } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
-import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { onDevice } from '../frame/kept';
 import { ifFree } from '../frame/one-tab';
 import { PENDING_PAYMENT, Reload } from '../frame/reload';
@@ -16,21 +15,18 @@ afterEach(() => {
   onDevice.removeItem(PENDING_PAYMENT);
 });
 
-const PAGE = `<form><input class="ng-dirty" value=""><button type="button">Save</button></form>`;
+const PAGE = `<ul aria-busy="true"></ul><form><input class="ng-dirty" value=""><button type="button">Save</button></form>`;
 
 interface Situation {
-  dialogs?: number;
-  isOnTop?: boolean;
+  isAsking?: boolean;
   screen?: string;
   isOver?: boolean;
   change?: (page: HTMLElement) => void;
   starts: boolean;
 }
 const situations: Record<string, Situation> = {
-  'nothing is half done': { starts: true },
-  'a dialog is open': { dialogs: 1, starts: false },
-  'only a dialog is open that the address names': { dialogs: 1, isOnTop: true, starts: true },
-  'such a dialog lies on another': { dialogs: 2, isOnTop: true, starts: false },
+  'nothing is half done, though a list is being read': { starts: true },
+  'something is asked': { isAsking: true, starts: false },
   'an order is being checked out': { screen: 'app.cart.checkout.process.payment', starts: false },
   'an order is being checked out that can’t be placed any more': {
     screen: 'app.cart.checkout.process.payment',
@@ -56,16 +52,12 @@ const situations: Record<string, Situation> = {
   },
 };
 
-for (const [name, { dialogs = 0, isOnTop = false, screen = 'app.home', isOver, change, starts }] of Object.entries(
-  situations,
-)) {
+for (const [name, { isAsking = false, screen = 'app.home', isOver, change, starts }] of Object.entries(situations)) {
   it(`${starts ? 'the app starts afresh' : 'the app goes on'} when ${name}`, async () => {
     const reload = vi.fn();
-    const openDialogs = Array(dialogs).fill({});
     TestBed.configureTestingModule({
       providers: [
-        { provide: MDesign, useValue: { openDialogs, activeDialog: openDialogs.at(-1) ?? null } },
-        { provide: QvDialogUrlManager, useValue: { isOnTop } },
+        { provide: MDesign, useValue: { isAsking } },
         { provide: Destination, useValue: { isFor: (outer: string) => `${screen}.`.startsWith(`${outer}.`) } },
         { provide: Reload, useValue: { reload } },
       ],

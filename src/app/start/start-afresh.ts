@@ -1,7 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { PLACING, isPaying } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
-import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { onDevice } from '../frame/kept';
 import { isUnderway } from '../frame/one-tab';
 import { PENDING_PAYMENT, Reload } from '../frame/reload';
@@ -16,7 +15,6 @@ export class StartAfresh {
   private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
   private readonly reload = inject(Reload);
-  private readonly urlDialogs = inject(QvDialogUrlManager);
 
   /**
    * Does nothing while there is something that would get lost: whoever calls tries again later. Answers whether the page is
@@ -32,21 +30,19 @@ export class StartAfresh {
     return true;
   }
 
-  /** The shopper has begun what isn't kept, or not all of it. A dialog that the address names opens again. */
+  /** The shopper has begun what isn't kept, or not all of it. */
   get isHalfDone(): boolean {
     const { destination } = this;
     return (isPaying(destination) && !destination.isFor('app.cart.checkout.finish')) || this.isBusy;
   }
 
   private get isBusy(): boolean {
-    const { design, urlDialogs } = this;
-    const isAsked = !!design.activeDialog && !(urlDialogs.isOnTop && design.openDialogs.length === 1);
-    return isAsked || isWorking() || isTyping();
+    return this.design.isAsking || isWorking() || isTyping();
   }
 }
 
 /** What was pressed is being done: a button says so. */
-const isWorking = (): boolean => !!document.querySelector('[aria-busy=true]');
+const isWorking = (): boolean => !!document.querySelector('button[aria-busy=true]');
 
 /** Something has been typed that wasn't sent: forms mark their fields, and take the mark away once they are saved. */
 function isTyping(): boolean {

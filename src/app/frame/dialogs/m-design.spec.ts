@@ -68,6 +68,14 @@ it('shows one dialog at a time and settles each when that one closes', async () 
   await told('shown', 'first done', 'shown', 'closed', 'second failed no');
 });
 
+it('asks nothing that would get lost while only what every start says shows, and nothing waits behind it', async () => {
+  open('greeting', { comesAgain: true });
+  await shown(1);
+  expect(design.isAsking).toBe(false);
+  open('news');
+  expect(design.isAsking).toBe(true);
+});
+
 it('stacks on a dialog that allows it, and lets the others wait for the whole stack', async () => {
   open('below', { multiple: true });
   open('above');

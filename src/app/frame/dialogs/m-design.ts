@@ -73,6 +73,11 @@ export class MDesign {
     return this.stack.filter(isOpen);
   }
 
+  /** Something is said or asked, or waits to be, that no start brings anew. */
+  get isAsking(): boolean {
+    return [...this.openDialogs, ...this.waiting].some(({ options }) => !options.comesAgain);
+  }
+
   /** What is open since before the move began, the dialog on top last. What is said later stays above the next screen. */
   openBefore(transition: Transition, above?: OpenDialog): OpenDialog[] {
     const before = this.before.get(transition.originalTransition());

@@ -17,6 +17,8 @@ export interface DialogOptions<C = unknown> {
   escapeToClose?: boolean;
   /** An open dialog refuses a change of screen, unless this is set. */
   dontPreventRouteChange?: boolean;
+  /** The next start brings it anew: nothing is lost if the app starts afresh under it. */
+  comesAgain?: boolean;
   /** False keeps the focus off its first control, so that no keyboard opens. */
   focusOnOpen?: boolean;
   /** Fills a phone's screen. Elsewhere it is large, no higher than what fits it, or one column of fields. */

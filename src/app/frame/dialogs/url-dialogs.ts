@@ -54,7 +54,7 @@ export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
 
 /** A dialog by address lies above others, and closes with its address. */
 export const showLinked = <C>(options: DialogOptions<C>): Promise<unknown> =>
-  inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, ...options });
+  inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, comesAgain: true, ...options });
 
 interface Match {
   dialog: UrlDialog<unknown>;
