@@ -140,6 +140,31 @@ test('who looks something up for a message finds what they have written', async 
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
 });
 
+test.describe('who has yet to choose an area', () => {
+  test.use({ area: null });
+
+  test('writes to the shop, is asked for one, and finds the message in whichever branch it belongs to', async ({
+    page,
+  }) => {
+    await page.goto('/retailer/contact-us');
+    await page.getByLabel('Full name').fill('Noa Levi');
+    await page.getByLabel('Email').fill('noa@greenbasket.example');
+    await page.getByLabel('How can we help you?').fill('Do you deliver to Eilat?');
+    await page.getByLabel('not a robot').check();
+    await page.getByRole('button', { name: 'Send' }).click();
+    await page.locator('#area').fill('Haifa');
+    await page.getByRole('button', { name: 'Check' }).click();
+    const reloaded = page.waitForEvent('load');
+    await page.getByRole('button', { name: 'Continue Shopping' }).click();
+    await reloaded;
+    await expect(page.getByLabel('How can we help you?')).toHaveValue('Do you deliver to Eilat?');
+    await page.getByLabel('not a robot').check();
+    const request = page.waitForRequest(/contactUs/);
+    await page.getByRole('button', { name: 'Send' }).click();
+    expect((await request).postDataJSON()).toMatchObject({ message: 'Do you deliver to Eilat?', branchId: 2 });
+  });
+});
+
 test.describe('the way to the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 

@@ -88,8 +88,9 @@ export class BranchChoice {
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
 
-    // Who had none yet goes on to where they wanted to go.
-    const isLedHome = leadsHome && !!(this.chosen.branch ?? this.otherRetailer(newRetailerId));
+    // Who had none yet, or was asked on their way, goes on to where they wanted to go.
+    const isMoving = !!(this.chosen.branch ?? this.otherRetailer(newRetailerId));
+    const isLedHome = leadsHome && isMoving && !this.destination.wanted;
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
     this.chosen.endLink();

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { UIRouterGlobals } from '@uirouter/angular';
 import { isAskedLater } from './asked-later';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
@@ -29,6 +30,7 @@ export class ChooseAreaDialog {
   private readonly design = inject(MDesign);
   private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
+  private readonly router = inject(UIRouterGlobals);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
   /** From the moment it is asked for until it has gone. */
@@ -46,6 +48,12 @@ export class ChooseAreaDialog {
     return this.open({ ...options, queryAreaName }, area);
   }
 
+  /** For what needs an area first: whichever is chosen, the shopper is on the same screen then, with what they have typed. */
+  async ask(): Promise<void> {
+    const { current, params } = this.router;
+    await quietly(this.destination.after([current.name!, { ...params }], async () => this.show()));
+  }
+
   private async refuse(): Promise<never> {
     await this.design.alert('You in the middle of editing order. Changing store is impossible');
     throw new Error('Cannot change area when editing order');
@@ -54,7 +62,7 @@ export class ChooseAreaDialog {
   private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
     await this.leavePayment();
     await this.config.waitForInit();
-    const isDone = await succeeds(area ? this.choice.take(area, { text: area.name }) : this.ask(locals));
+    const isDone = await succeeds(area ? this.choice.take(area, { text: area.name }) : this.choose(locals));
     this.isPresent = false;
     // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
@@ -64,7 +72,7 @@ export class ChooseAreaDialog {
     quietly(this.withinDays.show());
   }
 
-  private ask(locals: ChooseAreaLocals): Promise<void> {
+  private choose(locals: ChooseAreaLocals): Promise<void> {
     return this.design.dialog<ChooseArea | ChooseAreaAdvanced, void>({
       load: () => loadChooseArea(this.config.advancedAreaAvailabilityEnabled),
       inputs: { locals },

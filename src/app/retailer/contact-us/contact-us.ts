@@ -119,9 +119,7 @@ export class ContactUsCtrl {
   }
 
   protected async sendData(): Promise<void> {
-    if (!this.chosen.branch || !this.chosen.getBranchArea()) {
-      return void quietly(this.chooseArea.show());
-    }
+    if (!this.chosen.branch || !this.chosen.getBranchArea()) return this.chooseArea.ask();
     this.inProgress = true;
     const { email, fullName, phone, message } = this.details;
     const data = {

@@ -89,7 +89,7 @@ export class CustomerService implements OnInit {
   }
 
   protected readonly sendTicket = task(async () => {
-    if (!this.chosen.getBranchArea()) return void quietly(this.areas.show());
+    if (!this.chosen.getBranchArea()) return this.areas.ask();
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     const { id: userId, email = '', phones } = this.user();
