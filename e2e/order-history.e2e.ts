@@ -189,8 +189,13 @@ test('a past order goes into the cart again, but for what is there already', asy
   await expect(page).toHaveURL(/\/cart/);
   await expect.poll(() => cart(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
 
+  // What is taken out of the cart isn't wanted again.
+  const less = page.locator('cart-line', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Reduce the amount' });
+  for (let left = 3; left; left--) await less.click();
+  await expect.poll(() => cart(demo)).toEqual(['Cottage cheese 5% 4 units']);
   await page.goBack();
   await expect(line('Cottage')).toContainText('4 in cart');
+  await expect(line('Tomatoes').getByRole('checkbox')).not.toBeChecked();
   await page.getByLabel('All', { exact: true }).check();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();

@@ -82,11 +82,13 @@ export class SingleOrderItemCtrl {
 
   private get choice(): Choice {
     if (!this.order) return this.chosen;
+    const { selected } = this;
     const items = [...this.items].filter(([, item]) => item);
     return Object.fromEntries(
       items.map(([{ id }, item]) => {
-        const { isChoosing, quantity, soldBy, productPropertyValueId } = item!;
-        return [id, { isChoosing, quantity, soldBy, productPropertyValueId }];
+        const { quantity, soldBy, productPropertyValueId } = item!;
+        // What has gone into the cart isn't wanted once more when it is taken out there.
+        return [id, { isChoosing: selected.includes(item!), quantity, soldBy, productPropertyValueId }];
       }),
     );
   }
