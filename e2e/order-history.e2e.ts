@@ -32,6 +32,8 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await dialog.getByRole('button', { name: 'Cancel Order' }).dblclick();
   await expect(dialog).toContainText('Your order was cancelled');
   expect(cancellations).toHaveLength(1);
+  await expect(dialog).toContainText('will not be charged');
+  await expect(dialog).toContainText('A confirmation email was sent to dana@greenbasket.example');
   await dialog.getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('main')).toContainText('Cancelled');
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
@@ -39,13 +41,19 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
-test('an order that was cancelled says so though it can’t be read again', async ({ page, demo }) => {
-  const { id } = ordersOf(demo).at(-1)!;
+test('an order that was paid in a wallet and cancelled says so though it can’t be read again', async ({
+  page,
+  demo,
+}) => {
+  const { id, paymentData } = ordersOf(demo).at(-1)!;
+  paymentData!.mainPayment!.paymentMethodId = 8;
   await page.goto(`/orders-history/${id}`);
   await page.getByRole('button', { name: 'Cancel order' }).click();
   demo.fail(`/orders/${id}`, 500);
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Cancel Order' }).click();
+  await expect(dialog).toContainText('Your order was cancelled');
+  await expect(dialog).not.toContainText('will not be charged');
   await dialog.getByRole('button', { name: 'Close' }).click();
   await expect(page.getByRole('main')).toContainText('Cancelled');
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();

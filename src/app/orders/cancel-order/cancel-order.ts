@@ -1,5 +1,4 @@
 import { Component, ElementRef, inject, input } from '@angular/core';
-import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { stopSecondTap } from '../../frame/dialogs/second-tap';
@@ -7,6 +6,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
+import { traitsOf } from '../../payments/methods';
 import { expectedTotal } from '../amounts';
 import { CartSwap } from '../edit/cart-swap';
 import { partPayments } from '../part-payments';
@@ -26,7 +26,6 @@ export class CancelOrder {
   private readonly carts = inject(CartSwap);
   protected readonly dialog = inject(OpenDialog);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly session = inject(Session);
   private readonly user = inject(User);
   readonly order = input.required<Order>();
   /** Cancels it on the back end. */
@@ -76,8 +75,13 @@ export class CancelOrder {
     ].filter(({ value }) => typeof value === 'number');
   }
 
+  /** Other ways to pay are only charged once the order is packed. */
+  protected get isPaidByWallet(): boolean {
+    return !!traitsOf(this.order().paymentData?.mainPayment?.paymentMethodId).wallet;
+  }
+
   protected get confirmation(): string {
-    const text = translate('A confirmation email was sent to {email}');
-    return text.replace('{email}', () => this.session.getUserLoginData()?.email ?? '');
+    const { email } = this.user.settings;
+    return email ? translate('A confirmation email was sent to {email}').replace('{email}', () => email) : '';
   }
 }

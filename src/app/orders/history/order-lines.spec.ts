@@ -67,6 +67,15 @@ it.each<[string, Partial<Order>, object, string]>([
   expect(shortSlotText(order)).toBe(text);
 });
 
+it('charges a card for an order, unless that was cancelled', () => {
+  useDisplay({ ...display, retailer: {} });
+  const order = { id: 1, paymentData: { mainPayment: { paymentMethodId: 2, initialAmount: 98 } } } as Order;
+  const charged = [1, 4].map(statusId =>
+    paymentRows({ ...order, statusId } as Order, 5, true).filter(({ label }) => label === 'Credit card charge'),
+  );
+  expect(charged).toEqual([[{ label: 'Credit card charge', value: '98.00' }], []]);
+});
+
 it('tells of an EBT card what was reserved, and what went back only once the amount is final', () => {
   useDisplay({ ...display, retailer: {} });
   const order: Order = {

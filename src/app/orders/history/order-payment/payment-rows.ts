@@ -4,6 +4,7 @@ import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
 import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../../amounts';
+import { ORDER_STATUSES } from '../../enums';
 import { partPayments } from '../../part-payments';
 import type { Order } from '../../types';
 
@@ -48,14 +49,15 @@ function chargeRows(order: Order): PaymentRow[] {
   const isCharged = order.amountCharged || order.overallCharged;
   const ebt = ebtCharges(order);
   const isReceived = isBeingReceived(order);
+  const isByCard = main?.paymentMethodId === CREDIT_CARD;
   const rows: [label: string, value: string | undefined, isShown: unknown][] = [
     ['Account number', main?.paymentToken, main?.paymentMethodId === STORE_CREDIT],
     ['Org & order no.', main?.paymentToken, main?.paymentMethodId === ORGANIZATION],
-    ['Credit card', masked(main?.lastFourDigits), main?.paymentMethodId === CREDIT_CARD],
+    ['Credit card', masked(main?.lastFourDigits), isByCard],
     [
       'Credit card charge',
       currency((isCharged ? main?.amountCharged : main?.initialAmount) ?? 0),
-      main?.paymentMethodId === CREDIT_CARD,
+      isByCard && order.statusId !== ORDER_STATUSES.CANCELLED,
     ],
     ['EBT card', masked(ebtPayment?.lastFourDigits), ebtPayment],
     ['EBT SNAP charge', currency(ebt.ebtSNAPPayment), ebtSNAPPayment],
