@@ -8,8 +8,8 @@ import type { OrderStatusRecord } from './types';
 type Slot = Partial<OrderStatusRecord>;
 
 /** It is brought to the shopper, not fetched by them. */
-export const isDelivered = ({ branchDeliveryTypeId }: Slot): boolean =>
-  getDeliveryTypeText(branchDeliveryTypeId) === 'delivery';
+export const isDelivered = ({ branchDeliveryTypeId: type }: Slot): boolean =>
+  type === DELIVERY_TYPES.PICK_AND_GO || getDeliveryTypeText(type) === 'delivery';
 
 const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>

@@ -1,7 +1,7 @@
 import { shownAmount } from '../amounts';
 import { countItems, groupLines, lacksProperty } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
-import { shortSlotText } from '../slot-text';
+import { isDelivered, shortSlotText } from '../slot-text';
 import { display, useDisplay } from '../../frame/filters/display';
 import type { Order, OrderLine } from '../types';
 
@@ -66,6 +66,14 @@ it.each<[string, Partial<Order>, object, string]>([
   };
   expect(shortSlotText(order)).toBe(text);
 });
+
+it.each([
+  ['to the door', 1, true],
+  ['to a pickup point', 2, false],
+  ['from a cart that was filled in the store', 3, true],
+] as const)('what comes %s', (_name, branchDeliveryTypeId, isBrought) =>
+  expect(isDelivered({ branchDeliveryTypeId })).toBe(isBrought),
+);
 
 it('charges a card for an order, unless that was cancelled', () => {
   useDisplay({ ...display, retailer: {} });
