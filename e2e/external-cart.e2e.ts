@@ -16,8 +16,12 @@ test('another site’s link fills the cart, with as much as can be bought', asyn
   await expect(dialog).toContainText('Added to cart');
   await dialog.getByRole('button', { name: 'Add 4 items to cart' }).dblclick();
   await expect(page).toHaveURL(/\/cart$/);
-  const all = ['Bananas 8 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
+  const all = ['Bananas 4 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
   await expect.poll(() => cart(demo).sort()).toEqual(all);
+  await page.goBack();
+  await dialog.getByRole('button', { name: 'Add 4 items to cart' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
+  expect(cart(demo).sort()).toEqual(all);
 });
 
 test('the cart opens once the shopper has confirmed their age, with all that was added', async ({ page, demo }) => {

@@ -49,7 +49,7 @@ export class ExternalCartService {
       this.cart.getProduct(product);
       const isHere = product.branch?.isVisible !== false;
       const before = this.latest?.value === value && this.latest.lines.find(each => each.product.id === product.id);
-      const editState = !!before && before.editState && !!this.cart.getProductLine(product);
+      const editState = !!before && before.editState && !!this.cart.getProductLine(product)?.quantity;
       const line = { product, quantity: isHere ? quantityOf(product, quantity) : 0, editState };
       (isHere ? result.cartLines : result.cartLinesMissing).push(line);
     }

@@ -37,8 +37,6 @@ export class ExternalCartCtrl {
   readonly externalCartLines = input.required<ExternalCart>();
   /** What the other site calls itself. */
   readonly externalName = input<string>();
-  /** All at once: whoever couldn't be led to the cart then, as without a network, isn't given it twice. */
-  private isAdded = false;
 
   constructor() {
     // For the service that draws pages for search engines.
@@ -58,14 +56,13 @@ export class ExternalCartCtrl {
     this.recipes.addIngredientProductToCart({ product, quantity }).catch(() => (line.editState = false));
   }
 
+  /** All that isn't there yet: neither added singly, nor by whoever couldn't be led to the cart then. */
   protected readonly addAllIngredientsToCart = task(async () => {
-    const lines = this.externalCartLines().cartLines.map(({ product, quantity }) => ({
-      product,
-      quantity,
-      soldBy: product.soldBy,
-    }));
-    this.isAdded ||= await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false);
-    if (this.isAdded) await this.closeAndGoToCart();
+    const left = this.externalCartLines().cartLines.filter(({ editState }) => !editState);
+    const lines = left.map(({ product, quantity }) => ({ product, quantity, soldBy: product.soldBy }));
+    if (lines.length && !(await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false))) return;
+    for (const line of left) line.editState = true;
+    await this.closeAndGoToCart();
   });
 
   /** Such as "we could not identify 2 more products from the soup website". */
