@@ -223,3 +223,17 @@ test('who presses a product, a screen and then another product gets that', async
   await product.nth(1).click({ position: { x: 40, y: 40 } });
   await expect(page.getByRole('dialog')).toContainText(name!.trim());
 });
+
+test('a tag’s products follow its first specials, and its other specials the last product', async ({ page, demo }) => {
+  for (const { special } of demo.state.specials) special.productTags = [20];
+  const asked = requests(page, list);
+  await page.goto('/product-tags/20/products');
+  await expect(page.locator('special-list + paged-products')).toBeAttached();
+  expect(asked).toHaveLength(1);
+  const last = page.locator('paged-products + special-list').locator('qv-special-tile, qv-product-tile').last();
+  await expect(async () => {
+    await page.locator('#main').evaluate(main => main.scrollTo(0, main.scrollHeight));
+    await expect(last).toBeInViewport({ timeout: 500 });
+    expect(asked).toHaveLength(3);
+  }).toPass();
+});

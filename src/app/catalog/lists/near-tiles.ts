@@ -50,6 +50,8 @@ export class NearTiles<T> {
   /** Screens add to the list that they gave. */
   readonly items = input.required<readonly T[]>();
   readonly tile = input.required<TemplateRef<{ $implicit: T; index: number }>>();
+  /** Another list shows so many of them already. */
+  readonly skip = input(0);
   readonly limitTo = input<number>();
   /** Shows placeholders until there are items. */
   readonly isLoading = input(false);
@@ -59,7 +61,8 @@ export class NearTiles<T> {
   }
 
   protected get starts(): number[] {
-    return Array.from({ length: Math.ceil(this.length / TOGETHER) }, (_, group) => group * TOGETHER);
+    const skip = this.skip();
+    return Array.from({ length: Math.ceil((this.length - skip) / TOGETHER) }, (_, group) => skip + group * TOGETHER);
   }
 
   protected itemsFrom(start: number): readonly T[] {

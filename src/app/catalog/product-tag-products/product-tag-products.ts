@@ -1,4 +1,4 @@
-import { Component, DoCheck, OnInit, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
@@ -23,7 +23,7 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
   templateUrl: './product-tag-products.html',
   styleUrls: ['../categories/category-products/category-products.scss', './product-tag-products.scss'],
 })
-export class ProductTagProductsCtrl implements OnInit, DoCheck {
+export class ProductTagProductsCtrl implements OnInit {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private readonly products = inject(Products);
@@ -34,9 +34,8 @@ export class ProductTagProductsCtrl implements OnInit, DoCheck {
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   protected readonly specials = new OfferPages(from => this.getSpecials(from));
-
-  /** They follow the last special, or would be pushed away by the next ones. */
-  protected areProductsDue = false;
+  /** So many specials stand above the products. Those that come later would push them away, and follow the last one. */
+  protected readonly specialsAbove = PAGE_SIZE;
 
   constructor() {
     countAdConversions();
@@ -44,12 +43,6 @@ export class ProductTagProductsCtrl implements OnInit, DoCheck {
 
   ngOnInit(): void {
     if (this.productTag().specialsCount) void this.specials.start();
-  }
-
-  ngDoCheck(): void {
-    const { isWhole, failed } = this.specials;
-    if (this.areProductsDue || (this.productTag().specialsCount && !isWhole && !failed)) return;
-    this.areProductsDue = true;
     void this.pages.start();
   }
 

@@ -11,7 +11,7 @@ import { QvSpecialTile } from '../special-tile/special-tile';
   selector: 'special-list',
   imports: [NearTiles, QvProductTile, QvSpecialTile],
   template: `
-    <near-tiles [items]="specials()" [tile]="tile" [limitTo]="limitTo()" [isLoading]="isLoading()" />
+    <near-tiles [items]="specials()" [tile]="tile" [skip]="skip()" [limitTo]="limitTo()" [isLoading]="isLoading()" />
     <ng-template #tile let-special let-index="index">
       @if (isSingle(special)) {
         <qv-product-tile
@@ -36,6 +36,8 @@ import { QvSpecialTile } from '../special-tile/special-tile';
 })
 export class SpecialList {
   readonly specials = input.required<Special[]>();
+  /** Another list shows so many of them already. */
+  readonly skip = input(0);
   readonly limitTo = input<number>();
   /** Shows placeholders until there are specials. */
   readonly isLoading = input(false);
