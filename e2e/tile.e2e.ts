@@ -127,11 +127,17 @@ test.describe('a tap on what lies on a picture is one on the picture:', () => {
     });
 });
 
-test('among suggestions no reminder of an offer covers a price', async ({ page }) => {
+test('a reminder of an offer leaves a finger room for the offer, and among suggestions covers no price', async ({
+  page,
+}) => {
   await page.goto('/search/chocolate');
   const reminders = page.getByRole('button', { name: "See what's in the offer" });
   await page.getByRole('button', { name: 'Add Milk chocolate', exact: true }).click();
   await expect(reminders.first()).toBeVisible();
+  const offer = (await page.getByRole('button', { name: '2 + 1 free' }).first().boundingBox())!;
+  await page.touchscreen.tap(offer.x + 20, offer.y + offer.height - 1);
+  await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
+  await page.keyboard.press('Escape');
   await page.locator('#search input').click();
   await expect(page.locator('#qv_search_autocomplete qv-promotion').first()).toBeVisible();
   await expect(page.locator('#qv_search_autocomplete').locator(reminders)).toHaveCount(0);
