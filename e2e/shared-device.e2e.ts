@@ -127,23 +127,42 @@ test('a club that the shopper has joined in another tab counts in this one', asy
   await expect(page.getByRole('main')).toContainText('You earn with the club');
 });
 
-test('a login that has expired leaves the next customer neither a filter of the shop nor an age', async ({
+test('what filters the shop and the age go with their shopper, however the login ends, and the filter comes back', async ({
   page,
   demo,
 }) => {
-  const kept = () => page.evaluate(() => [localStorage['ageRestriction'], localStorage['zentaro-permanentFilters']]);
+  const tools = page.locator('.tools');
+  const look = async () => {
+    await follow(page, '/search/milk');
+    await expect(page.locator('qv-product-tile').first()).toBeVisible();
+  };
   await page.goto('/');
   await enter(page, 'dana', 501);
-  await page.evaluate(() =>
-    Object.assign(localStorage, { ageRestriction: '18', 'zentaro-permanentFilters': '{"1":[3]}' }),
-  );
+  await look();
+  await page.getByRole('button', { name: 'Filters' }).click();
+  await page.getByRole('button', { name: 'Edit global filters' }).click();
+  const dialog = page.getByRole('dialog').last();
+  await dialog.getByRole('checkbox', { name: 'Organic' }).first().click();
+  await dialog.getByRole('button', { name: 'Filter entire store' }).click();
+  await dialog.getByRole('button', { name: 'Continue shopping' }).click();
+  await page.getByRole('button', { name: 'Show results' }).click();
+  await expect(tools).toContainText('Organic');
+
+  await leave(page);
+  await look();
+  await expect(tools).not.toContainText('Organic');
+  await enter(page, 'dana', 501);
+  await look();
+  await expect(tools).toContainText('Organic');
+
+  await page.evaluate(() => (localStorage['ageRestriction'] = '18'));
   demo.state.sessions.clear();
   await page.reload();
   await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
-  await expect(page.getByRole('alertdialog')).toBeVisible();
-  const [age, filters] = await kept();
-  expect(age).toBeUndefined();
-  expect(filters ?? '').not.toContain('3');
+  await page.getByRole('alertdialog').getByRole('button').last().click();
+  expect(await page.evaluate(() => localStorage['ageRestriction'])).toBeUndefined();
+  await look();
+  await expect(tools).not.toContainText('Organic');
 });
 
 test.describe('a shop for registered customers', () => {

@@ -27,6 +27,8 @@ const ON_DEVICE = {
   logouts: ['anybody'],
   // It names its shopper, and goes into nobody else's cart.
   unsentOfReturning: ['anybody', 14 * DAY],
+  // They name their shopper, and filter nobody else's shop.
+  'zentaro-permanentFilters': ['anybody'],
 
   approvedCookies: ['device'],
   installAppShown: ['device'],
@@ -84,7 +86,6 @@ const ON_DEVICE = {
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],
   zentaroTypedAreaText: ['shopper', DAY],
-  'zentaro-permanentFilters': ['shopper'],
 
   // Nobody writes them any more. Analytics still looks.
   branchId: ['device'],
@@ -122,6 +123,7 @@ export const OF_RETAILER = [
   'serverCartId',
   'unsentCartLines',
   'unsentOfReturning',
+  'zentaro-permanentFilters',
   'zentaroExternalCheckoutData',
   'zentaroExternalCheckoutUser',
   'zentaroOrderEdit',

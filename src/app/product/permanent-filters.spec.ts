@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Events } from '../frame/events';
 import { PermanentFilters } from './permanent-filters';
 
 const KEY = 'zentaro-permanentFilters';
@@ -71,3 +72,21 @@ it.each(['nonsense', '{"1":"x"}', 'null', '{"1":[3,"4",null]}'])(
     expect(setUp(text).filters.productTags).toEqual(text.includes('3') ? [3] : []);
   },
 );
+
+it('go with their shopper, and come back with nobody else', async () => {
+  const { filters } = setUp();
+  const become = (uid?: number) => {
+    localStorage.setItem('userLoginData', JSON.stringify({ uid }));
+    TestBed.inject(Events).emit('session.ended');
+    return [...filters.productTags];
+  };
+  void filters.addProductTagFilter(7);
+  expect(become(501)).toEqual([7]);
+  expect(become()).toEqual([]);
+  // As who chooses an area does.
+  void filters.addProductTagsFilters([], true);
+  expect(become(503)).toEqual([]);
+  expect(become(501)).toEqual([7]);
+  void filters.removeProductTagFilter(7);
+  expect([become(), become(501)]).toEqual([[], []]);
+});

@@ -1,15 +1,23 @@
-import { DestroyRef, Injectable } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
+import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
-import { onDevice } from '../frame/kept';
+import { nameOf, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** Told the ids of the tags that changed; changes that follow wait until it has settled. */
 export type PermanentFiltersListener = (changed: number[]) => unknown;
 
 const KEY = 'zentaro-permanentFilters';
+const LOGIN_KEY = 'userLoginData';
 /** The kind of filter under which the device keeps them; there is no other. */
 const PRODUCT_TAGS = 1;
 const QUIET_MS = 100;
+
+/** What the device keeps: the chosen ids, and who has chosen them, unless it was a guest. */
+interface Stored {
+  [PRODUCT_TAGS]?: unknown;
+  of?: number;
+}
 
 /** The product tags by which the shopper filters the whole shop. They stay on the device. */
 @Injectable({ providedIn: 'root' })
@@ -25,7 +33,11 @@ export class PermanentFilters {
 
   constructor() {
     // All tabs show the same shop.
-    addEventListener('storage', ({ key }) => void (key === KEY && quietly(this.showOnly(stored()))));
+    addEventListener('storage', ({ key }) => {
+      if (key === nameOf(KEY) || key === LOGIN_KEY) quietly(this.showOnly(stored()));
+    });
+    // They go with their shopper, and come back with them. What a guest has chosen goes along into their login.
+    inject(Events).on('session.ended', () => quietly(this.set(stored())));
   }
 
   hasProductTagFilter(id: number): boolean {
@@ -73,7 +85,9 @@ export class PermanentFilters {
   /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
   private set(ids: number[], isKept = true): Promise<unknown[]> {
     // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
-    if (isKept) onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids }));
+    if (isKept && (ids.length || !isOthers())) {
+      onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: shopper() } satisfies Stored));
+    }
     const before = [...this.productTags];
     const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
     if (!changed.length) return Promise.resolve([]);
@@ -98,7 +112,15 @@ export class PermanentFilters {
   }
 }
 
+const read = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
+
+/** Who is logged in on the device. */
+const shopper = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
+
+/** They wait for who has chosen them. */
+const isOthers = () => ![undefined, shopper()].includes(read().of);
+
 function stored(): number[] {
-  const ids = tryParseJson<Record<number, unknown>>(onDevice.getItem(KEY), {})[PRODUCT_TAGS];
-  return Array.isArray(ids) ? ids.filter(Number.isInteger) : [];
+  const ids = read()[PRODUCT_TAGS];
+  return Array.isArray(ids) && !isOthers() ? ids.filter(Number.isInteger) : [];
 }
