@@ -116,7 +116,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     answer,
     providers: [
       ...useValues.map(([provide, useValue]) => ({ provide, useValue })),
-      fill(MAY_JOIN_EDIT, (orderId, cartId) => inject(OrderEdit).mayJoin(orderId, cartId)),
+      fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),
     ],
   });
   const { cart } = made;

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
+import { cartSettledWithin } from '../cart/sync/settled';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -15,7 +16,6 @@ import { LoginDialog } from './login-dialog';
 import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
-import { wait } from '../frame/wait';
 
 /** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
 export interface LeadsTo {
@@ -72,8 +72,7 @@ export class AfterLogin {
 
   private async closeDialog(): Promise<void> {
     // The shopper may have another cart, and is asked about it while the dialog still stands.
-    const inTime = wait(CART_MS);
-    await Promise.race([quietly(this.cart.save()), inTime]);
+    await cartSettledWithin(this.cart, this.events, CART_MS);
     while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
     // On a busy phone the step back may take longer, and must not be overtaken.

@@ -99,7 +99,7 @@ export class BranchChoice {
     this.chosen.setIsChosenArea(true);
     if (isSameBranch) return false;
 
-    if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', 'true');
+    if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
     setTimeout(() => {
       const { address, home } = this.destination;
       // It isn't the screen that the shopper has left, though it has its address.

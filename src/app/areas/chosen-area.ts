@@ -20,7 +20,6 @@ declare module '../frame/events' {
 const BRANCH_KEY = 'zentaroBranchId';
 export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
-const IS_OWN_KEY = 'zentaroIsAreaOwn';
 
 /** The branch that the device keeps for the next start, or 0. */
 export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
@@ -30,9 +29,6 @@ export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
 /** The same for whether the shopper has chosen it. */
 export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
-
-/** Who is here has chosen it themselves, and not a shopper before them. */
-export const isStoredAreaOwn = (): boolean => onDevice.getItem(IS_OWN_KEY) === 'true';
 
 /**
  * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others; `AreaChoice` does
@@ -125,11 +121,9 @@ export class ChosenArea {
     if (!keepChosen) this.setIsChosenArea(false);
   }
 
-  /** `isOwn` says whether who is here has done so, and not a shopper before them. */
-  setIsChosenArea(isChosen: boolean, isOwn = isChosen): void {
+  setIsChosenArea(isChosen: boolean): void {
     this.isChosenArea = isChosen;
     this.setLocalStorageItem(IS_CHOSEN_KEY, isChosen);
-    this.setLocalStorageItem(IS_OWN_KEY, isOwn);
   }
 
   /**

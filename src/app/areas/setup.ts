@@ -1,7 +1,23 @@
-import { EnvironmentProviders, Provider, inject } from '@angular/core';
+import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { User } from '../account/user';
 import { RESTORE_AREA } from '../frame/config/config';
+import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
+import { quietly } from '../frame/quietly';
 import { BranchChoice } from './branch-choice';
+import { ChosenArea } from './chosen-area';
+import { ShopperArea } from './shopper-area';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
-export const setup: (Provider | EnvironmentProviders)[] = [fill(RESTORE_AREA, () => inject(BranchChoice).restore())];
+export const setup: (Provider | EnvironmentProviders)[] = [
+  fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
+  provideAppInitializer(() => {
+    const [chosen, shopperArea, user] = [inject(ChosenArea), inject(ShopperArea), inject(User)];
+    // Who has yet to order has chosen their area before they logged in.
+    inject(Events).on('login', async () => {
+      const settings = await quietly(user.getKnownUserSettings());
+      const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
+      if (area) await shopperArea.keepOnRecord(area);
+    });
+  }),
+];

@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { Session } from '../account/session';
+import { User } from '../account/user';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { Cart } from '../cart/cart';
@@ -15,7 +17,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      ...[BranchChoice, Cart, ChosenArea, Config].map(provide => ({
+      ...[BranchChoice, Cart, ChosenArea, Config, Session, User].map(provide => ({
         provide,
         useValue: { retailer: { settings: {} } },
       })),
@@ -41,7 +43,7 @@ it.each([
       { provide: BranchChoice, useValue: { changeBranch } },
       { provide: Cart, useValue: cart },
       { provide: ChosenArea, useValue: chosen },
-      { provide: Config, useValue: {} },
+      ...[Config, Session, User].map(provide => ({ provide, useValue: {} })),
     ],
   });
   const moved = TestBed.inject(ShopperArea).moveTo({ id: 10, name: 'Haifa', deliveryTypeId: 1 });
@@ -52,7 +54,7 @@ it.each([
   TestBed.inject(Events).emit('cart.update.complete', {});
   await moved;
   expect(request).toHaveBeenCalledTimes(told);
-  expect(validateDeliveryItemsLimit).toHaveBeenCalledOnce();
+  expect(validateDeliveryItemsLimit).toHaveBeenCalledTimes(told);
 });
 
 it('another area can be chosen although another device has ordered the cart', async () => {
@@ -64,7 +66,7 @@ it('another area can be chosen although another device has ordered the cart', as
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: { init } },
       { provide: ChosenArea, useValue: { branch: { id: 3 } } },
-      ...[BranchChoice, Config].map(provide => ({ provide, useValue: {} })),
+      ...[BranchChoice, Config, Session, User].map(provide => ({ provide, useValue: {} })),
     ],
   });
   const area = TestBed.inject(ShopperArea);

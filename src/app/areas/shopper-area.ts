@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import { Session } from '../account/session';
+import { User } from '../account/user';
 import { Cart } from '../cart/cart';
 import { cartSettledWithin } from '../cart/sync/settled';
 import { storedCartId } from '../cart/sync/stored-cart';
@@ -24,16 +26,26 @@ export class ShopperArea {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
+  private readonly session = inject(Session);
+  private readonly user = inject(User);
 
   /** Goes to another area of the branch, for which the cart is charged then. */
   async moveTo(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
-    // It may take what the one before didn't.
-    await quietly(this.cart.validateDeliveryItemsLimit());
-    // The fee of the area before may be on its way out of the cart, and would take the new one along.
+    // The first product may be on its way into the cart, with the fee of the area before.
     await cartSettledWithin(this.cart, this.events);
     if (this.chosen.branchAreaId !== area.id) return;
     await quietly(this.setUserArea(area, undefined, { hideError: true }));
+    // It may take what the one before didn't.
+    await quietly(this.cart.validateDeliveryItemsLimit());
+  }
+
+  /** The shopper's other devices ask for their cart in the branch that their record names. */
+  async keepOnRecord(area: UserArea): Promise<void> {
+    const { uid } = this.session.getUserLoginData() ?? {};
+    if (!uid) return;
+    this.user.settings.areaId = area.id;
+    await quietly(this.setUserArea(area, uid, { fireAndForgot: true }));
   }
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */

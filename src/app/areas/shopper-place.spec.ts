@@ -3,16 +3,16 @@ import { User } from '../account/user';
 import { Config } from '../frame/config/config';
 import type { Branch } from '../frame/config/types';
 import { BranchChoice } from './branch-choice';
-import { ChosenArea, isStoredAreaChosen, isStoredAreaOwn } from './chosen-area';
+import { ChosenArea, isStoredAreaChosen } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
 import { ShopperPlace } from './shopper-place';
 
 afterEach(() => localStorage.clear());
 
 it.each([
-  ['the shopper has chosen', 'true'],
-  ['a shopper before them has chosen', ''],
-])('a place that %s is still that after a while in another branch', async (_, own) => {
+  ['the shopper has chosen', true],
+  ['the shop has taken for them', false],
+])('a place that %s is still that after a while in another branch', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);
@@ -28,9 +28,9 @@ it.each([
   TestBed.configureTestingModule({ providers });
   const [chosen, place] = [TestBed.inject(ChosenArea), TestBed.inject(ShopperPlace)];
   go(home);
-  localStorage.setItem('zentaroIsAreaOwn', own);
+  chosen.setIsChosenArea(isChosen);
   const { now } = place;
   go(away);
   await place.goBack(now);
-  expect([chosen.branch?.id, isStoredAreaChosen(), isStoredAreaOwn()]).toEqual([5, true, !!own]);
+  expect([chosen.branch?.id, isStoredAreaChosen()]).toEqual([5, isChosen]);
 });

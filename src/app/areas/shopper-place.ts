@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { BranchChoice } from './branch-choice';
-import { ChosenArea, isStoredAreaChosen, isStoredAreaOwn, storedAreaId, storedBranchId } from './chosen-area';
+import { ChosenArea, isStoredAreaChosen, storedAreaId, storedBranchId } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
 import type { DeliveryModeToggle } from './enums';
 
@@ -10,8 +10,6 @@ export interface Place {
   areaId?: number;
   areaName?: string;
   isChosen?: boolean;
-  /** By who is here. */
-  isOwn?: boolean;
   mode?: DeliveryModeToggle;
 }
 
@@ -32,15 +30,14 @@ export class ShopperPlace {
     } = this.chosen;
     const { mode } = this.delivery;
     const ownId = storedBranchId();
-    const isOwn = isStoredAreaOwn();
     // A branch that came with a link isn't where the shopper is at home.
     return isQueryBranch && ownId
-      ? { branchId: ownId, areaId: storedAreaId(), isChosen: isStoredAreaChosen(), isOwn, mode }
-      : { branchId: branch?.id, areaId, areaName, isChosen, isOwn, mode };
+      ? { branchId: ownId, areaId: storedAreaId(), isChosen: isStoredAreaChosen(), mode }
+      : { branchId: branch?.id, areaId, areaName, isChosen, mode };
   }
 
   /** Answers whether the app starts anew for that, as in another branch. */
-  async goBack({ branchId, areaId, areaName, isChosen = false, isOwn = false, mode }: Place): Promise<boolean> {
+  async goBack({ branchId, areaId, areaName, isChosen = false, mode }: Place): Promise<boolean> {
     const { branchChoice, chosen, delivery } = this;
     // Nobody has led them out of the branch that came with the link.
     if (chosen.isQueryBranch) return false;
@@ -48,7 +45,7 @@ export class ShopperPlace {
     const willReload = await branchChoice.changeBranch(branchId, areaId || -1, { forceBranchChange: true });
     if (chosen.branch?.id !== branchId) return false;
     chosen.setBranchArea(areaId, areaName, true);
-    chosen.setIsChosenArea(isChosen, isOwn);
+    chosen.setIsChosenArea(isChosen);
     if (mode && mode !== delivery.mode) delivery.follow(mode);
     return willReload;
   }

@@ -49,7 +49,7 @@ export class ActiveLines {
 
   /** New lines like those that can be had. */
   getActiveLines(lines: SourceLine | SourceLine[], options?: ActiveLinesOptions): NewLine[] {
-    return this.check(lines, options).map(copy);
+    return this.check(lines, options).map(toLine);
   }
 
   /** Only shows what can't be had; answers the lines that can. */
@@ -79,7 +79,8 @@ function isActive(line: SourceLine): boolean {
   return isPseudo || type !== PRODUCT || isSellable(line) || doNotRemoveTemporarilyMissingItems();
 }
 
-function copy(line: SourceLine): NewLine {
+/** A line of the cart with all that the shopper had wished. */
+export function toLine(line: SourceLine): NewLine {
   const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
   // Its lines belong to the cart, and the way to its neighbours to the list in which it was opened.
   const {

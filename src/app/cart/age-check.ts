@@ -25,15 +25,19 @@ export class AgeCheck {
   }
 
   /**
-   * Whoever has a restricted product in the cart already has confirmed it, unless this device knows better: the page may
-   * have been left at the question.
+   * Whoever has a restricted product in the cart already has confirmed it, perhaps on another device, unless the page was left
+   * at the question.
    */
   start(): void {
     const lines = Object.values(this.cart.lines);
     const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
-    if (onDevice.getItem(CONFIRMED_AGE_KEY)) this.ask(lines);
-    else if (oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
-    this.events.on('cart.lines.add', ({ lines }) => this.ask(lines));
+    const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
+    if (confirmed === ASKING) this.ask(lines);
+    else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
+    this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+      // What the server's cart brings was put in elsewhere.
+      if (isSecondTime === undefined) this.ask(lines);
+    });
   }
 
   private ask(lines: CartLine[]): void {
@@ -46,13 +50,14 @@ export class AgeCheck {
     // It may have left the cart while another question was open.
     if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
-    if (!confirmed) onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
+    onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
     try {
       await this.design.dialog({ load, inputs: { ageLimit } });
       onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
     } catch {
       this.cart.removeLine(line, true);
-      if (onDevice.getItem(CONFIRMED_AGE_KEY) === ASKING) onDevice.removeItem(CONFIRMED_AGE_KEY);
+      if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
+      else onDevice.removeItem(CONFIRMED_AGE_KEY);
     }
   }
 }

@@ -117,8 +117,8 @@ it('as much as before, if another device has put in less of it since; what the s
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('or into the next cart, as much as the area takes, and says so; not into each place that becomes free', async () => {
-  const { cart, dialog, goTo, look, order, amounts } = await started();
+it('or into the next cart; not into each place that becomes free, nor by a look', async () => {
+  const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
   cart.removeLine(cart.getLines()[0], true);
@@ -127,13 +127,9 @@ it('or into the next cart, as much as the area takes, and says so; not into each
   order();
   await look();
   await look();
-  expect(amounts()).toEqual([2]);
+  expect(amounts()).toEqual([]);
   await goTo();
   expect(amounts()).toEqual([2, 2, 2]);
-  const heading = 'We are not able to add the following products to your current order';
-  expect(dialog).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ inputs: { heading, lines: [expect.any(String)] } }),
-  );
 });
 
 it('but not what another device had ordered by then', async () => {
@@ -164,7 +160,7 @@ it('nor into a cart that was emptied since', async () => {
 });
 
 it('nor into another shopper’s, or one that is for an order or the store', async () => {
-  const { goTo, know, look, amounts } = await started();
+  const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
   know({ userId: 2 });
@@ -173,11 +169,11 @@ it('nor into another shopper’s, or one that is for an order or the store', asy
   know({ userId: 1 });
   for (const note of [{ isInStore: true }, { orderId: 5, ownCartId: 6 }]) {
     localStorage.setItem('zentaroOrderEdit', JSON.stringify(note));
-    await look();
+    await goTo();
     expect(amounts()).toEqual([2, 2]);
   }
   localStorage.removeItem('zentaroOrderEdit');
-  await look();
+  await goTo();
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
@@ -213,14 +209,6 @@ it('nor weeks later into the next cart', async () => {
   vi.setSystemTime(Date.now() + 15 * 24 * 60 * 60_000);
   await goTo();
   expect(amounts()).toEqual([]);
-});
-
-it('nor what an older version has kept of a cart from before', async () => {
-  const lines = { 50: { retailerProductId: 5, quantity: 1, type: 1 } };
-  localStorage.setItem('linesOverLimit', JSON.stringify({ cartId: 6, lines }));
-  const { goTo, amounts } = await started();
-  await goTo();
-  expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
 it('nor by a tap on what is marked removed, where there is no room', async () => {

@@ -51,6 +51,8 @@ declare module '../frame/events' {
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
     /** Everything is sent and answered; the keys of the lines that were sent since the last time. */
     'cart.update.complete': Record<string, true>;
+    /** The same, once something that the shopper did is among it. What the cart is to be charged waits for that. */
+    'cart.checked': void;
     /** Nothing listens to it so far. */
     'cart.update.loyaltyPoints': unknown;
     /** The shopper has another cart; `next` deletes it, after merging it into this one if asked to. */

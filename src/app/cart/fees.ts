@@ -4,7 +4,6 @@ import { DELIVERY_TYPES } from '../areas/enums';
 import type { AreaOfTimes, TimeSlot } from '../areas/types';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { Destination } from '../frame/routing/destination';
 import { editNote } from '../orders/edit/edit-note';
 import { OrderEdit } from '../orders/edit/order-edit';
 import type { Order } from '../orders/types';
@@ -12,7 +11,6 @@ import { Cart } from './cart';
 import { CartLines } from './cart-lines';
 import { CART_LINE_TYPES } from './enums';
 import { isFee } from './line';
-import { isPaying } from './paying';
 import { CartExchange } from './sync/cart-exchange';
 import type { CartLine, NewLine } from './types';
 
@@ -36,16 +34,15 @@ export interface Charge {
 type FeeLine = Pick<NewLine, 'type' | 'quantity' | 'product' | 'areaId'>;
 
 /**
- * The lines that charge for an order's way to the shopper. All devices share the cart, and each may be about another order
- * or area: whatever the cart holds, this puts in what is right here, after each answer of the back end and each change of
- * area, screen or slot. So it is right when an order leaves, which reads the cart first. Two devices don't go on and on
- * correcting each other, as none does so but when it has asked for the cart.
+ * The lines that charge for an order's way to the shopper. All devices share the cart, and each may be about another order or
+ * area: the first product brings the fee of its area along, which the back end changes with the area. Only who orders, or
+ * changes an order, has what that costs put in, with each press and before the order leaves: a device that is merely looked at
+ * leaves the fees as they are.
  */
 @Injectable({ providedIn: 'root' })
 export class Fees {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  private readonly destination = inject(Destination);
   private readonly edit = inject(OrderEdit);
   private readonly held = inject(CartLines);
   private readonly injector = inject(Injector);
@@ -57,11 +54,9 @@ export class Fees {
   private last = { products: '', tries: 0 };
 
   constructor() {
-    const events = inject(Events);
-    events.on('cart.update.complete', () => {
+    inject(Events).on('cart.checked', () => {
       if (!this.putRight()) this.last.tries = 0;
     });
-    events.on('config.branchAreaId.set', () => void this.putRight());
   }
 
   /** Answers whether something is wrong. What changes is sent as any other change. */
@@ -105,9 +100,7 @@ export class Fees {
     const charge = editOrderId ? undefined : ofCheckout?.();
     if (!charge?.isForStore && held.getLines().every(isFee)) return undefined;
     if (charge) return this.charge(charge);
-    if (editOrderId) return edit.order?.id === editOrderId ? this.ofOrder(edit.order) : undefined;
-    // What is being paid for outside the checkout stays as it is.
-    return isPaying(this.destination) ? undefined : this.ofArea();
+    return edit.order && edit.order.id === editOrderId ? this.ofOrder(edit.order) : undefined;
   }
 
   private charge({ delivery }: Charge): NewLine[] {
@@ -127,17 +120,6 @@ export class Fees {
       product ? { quantity: 1, type, product: { id: product.id } } : [],
     );
     return known.length === own.length ? known : undefined;
-  }
-
-  /** Where carts show it. A branch at which the shopper only looks changes nothing. */
-  private ofArea(): NewLine[] | undefined {
-    const { branch, isVisiting } = this.chosen;
-    const area = branch && !isVisiting && this.isInCart && this.chosen.getBranchArea();
-    const line = area && this.lineOfArea();
-    if (!line) return undefined;
-    const isFree = !area.deliveryProduct_Id;
-    const isKept = (each: CartLine) => each.type === SERVICE_FEE || (isFree && this.productIn(each) === ANY_DELIVERY);
-    return [...this.present.filter(isKept), ...(isFree ? [] : [line])];
   }
 
   private get present(): CartLine[] {

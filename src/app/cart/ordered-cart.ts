@@ -16,9 +16,11 @@ export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefin
 
 /**
  * Another device has made the server's cart the edit of an order: answers whether it is that here, too. Otherwise the
- * lines here hold, and the order isn't in edit any more.
+ * lines here hold, and the order isn't in edit any more. `taken` are the keys of lines that the server took out as it was
+ * asked for the cart, since they aren't sold any more: the order keeps them.
  */
-export const MAY_JOIN_EDIT = hook<(orderId: number, cartId: number) => Promise<boolean>>('mayJoinEdit of Cart');
+export const MAY_JOIN_EDIT =
+  hook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
 
 const { COUPON, PRODUCT, REGISTER_LOYALTY } = CART_LINE_TYPES;
 

@@ -92,12 +92,9 @@ it('the cart’s id stays on the device until the shopper logs out', async () =>
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it.each([
-  ['is offered once, until it has joined this one or is given up', 1, 1, false],
-  ['joins this one without a question where nothing is in it', 0, 0, true],
-])('another cart %s', async (_, count, questions, merges) => {
+it('another cart is offered once, until it has joined this one or is given up', async () => {
   const { cart, events, dialog } = start();
-  if (count) await cart.addLine({ product: product(1) });
+  await cart.addLine({ product: product(1) });
   dialog.mockResolvedValue(false as never);
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn(() => settled().then(() => ({}))) };
   events.emit('cart.otherCart', offer);
@@ -107,8 +104,26 @@ it.each([
   // An answer that was on its way still names it.
   events.emit('cart.otherCart', offer);
   await settled();
-  expect(dialog).toHaveBeenCalledTimes(questions);
-  expect(offer.next.mock.calls).toEqual([[9, merges]]);
+  expect(dialog).toHaveBeenCalledTimes(1);
+  expect(offer.next.mock.calls).toEqual([[9, false]]);
+});
+
+it.each([
+  ['goes over to the shopper’s other cart, and leaves both as they are', null, 9],
+  ['stays where it is while another device edits an order in the other one', 4, 7],
+])('a device with an empty cart %s', async (_, editOrderId, cartId) => {
+  localStorage.setItem('serverCartId', '7');
+  const answer = async ({ url }: { url: string }) => {
+    const id = Number(url.split('/').at(-1));
+    return { cart: { id, lines: [], editOrderId: id === 9 ? editOrderId : null } };
+  };
+  const { cart, events, dialog, requests } = start({ answer });
+  await events.next('cart.update.complete');
+  const next = vi.fn();
+  events.emit('cart.otherCart', { otherCart: { id: 9, linesCount: 3 }, next });
+  await settled();
+  expect([cart.serverCartId, ...next.mock.calls, ...dialog.mock.calls]).toEqual([cartId]);
+  expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
 it('another cart isn’t offered to who edits an order or is about to pay', async () => {

@@ -27,7 +27,10 @@ import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { flyToCart } from './fly-to-cart';
 import { isFee } from './line';
+import { notOrdered } from './ordered-cart';
 import { sayAmount } from './say-amount';
+import { CartExchange } from './sync/cart-exchange';
+import { CartSync } from './sync/cart-sync';
 import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
@@ -46,6 +49,8 @@ export class CartReactions {
   private readonly destination = inject(Destination);
   private readonly injector = inject(EnvironmentInjector);
   private readonly loyalty = inject(Loyalty);
+  private readonly server = inject(CartExchange);
+  private readonly sync = inject(CartSync);
   private readonly user = inject(User);
   private readonly withinDaysWarning = inject(DeliveryWithinDaysWarningDialog);
 
@@ -97,9 +102,9 @@ export class CartReactions {
     events.on('cart.lines.deliveryItemsLimit', () => void this.showItemsLimit());
     events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));
     events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
-    events.on('login', () => void this.cart.save());
+    events.on('login', () => void quietly(this.cart.init()));
     // With the prices of the club that the shopper has joined.
-    events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.save()));
+    events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.init()));
     events.on('logout', () => void this.cart.clear(true));
   }
 
@@ -139,7 +144,11 @@ export class CartReactions {
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
     const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false };
     try {
-      // Who has nothing here has nothing to choose: going on with this cart would only lose the other.
+      const { cart } = await this.server.askOther(otherCart.id);
+      // What is in an order that another device edits would be ordered a second time.
+      if (cart?.editOrderId) return;
+      // Who has nothing here has nothing to choose. Their empty cart stays, as another device may be about to fill it.
+      if (!notOrdered(this.cart).length) return void (await this.sync.moveTo(otherCart.id));
       const merge =
         !this.cart.totalLinesWithoutCoupon() ||
         (await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options }));

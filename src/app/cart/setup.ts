@@ -1,5 +1,5 @@
 import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
-import { StateService, TransitionService } from '@uirouter/angular';
+import { StateService } from '@uirouter/angular';
 import { SAVE_LAST, Session } from '../account/session';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
@@ -16,7 +16,6 @@ import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
 import { HeavyLimits } from './heavy-limits';
-import { Fees } from './fees';
 import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ordered-cart';
 import { cartSettledWithin } from './sync/settled';
 import type { CartLocals } from './types';
@@ -33,10 +32,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => void inject(CartReactions)),
   provideAppInitializer(() => void inject(HeavyLimits).load()),
   provideAppInitializer(() => void addAwaitedCoupon()),
-  provideAppInitializer(() => {
-    const fees = inject(Fees);
-    inject(TransitionService).onSuccess({}, () => void fees.putRight());
-  }),
+  provideAppInitializer(() => void followChoice()),
   provideAppInitializer(() => {
     const cart = inject(Cart);
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
@@ -51,6 +47,14 @@ async function addAwaitedCoupon(): Promise<void> {
   if (!session.getUserLoginData()) await events.next('login');
   await cartSettledWithin(cart, events);
   await quietly(cart.addCoupon(awaited()));
+}
+
+/** Another branch was chosen: what it doesn't sell leaves the cart, and what the area before didn't take comes back. */
+async function followChoice(): Promise<void> {
+  const [cart, config, events] = [inject(Cart), inject(Config), inject(Events)];
+  if (!config.hasChosenBranch) return;
+  await cartSettledWithin(cart, events);
+  if (!cart.editOrderId) await cart.validateDeliveryItemsLimit();
 }
 
 async function getLocals(): Promise<CartLocals> {

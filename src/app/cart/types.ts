@@ -327,6 +327,11 @@ export interface SendOptions {
   cartToDelete?: number;
   /** Take over its lines. */
   mergeDeletedCart?: boolean;
+  /**
+   * The shopper has changed something, or orders: what the shop doesn't sell any more leaves the cart, which they are told. `save`
+   * says so by itself; all else only reads.
+   */
+  isPress?: boolean;
 }
 
 export interface SaveOptions extends SendOptions {

@@ -48,7 +48,6 @@ const ON_DEVICE = {
   zentaroArea: ['place'],
   zentaroAreaLeftForExpress: ['place'],
   zentaroAreaSupportedExpressDelivery: ['place'],
-  zentaroAreaChosenBy: ['place'],
   zentaroBranchAreaId: ['place'],
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
@@ -80,8 +79,6 @@ const ON_DEVICE = {
   ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
   userLoginData: ['shopper'],
-  // The next shopper finds an area that is chosen, and has yet to choose it themselves.
-  zentaroIsAreaOwn: ['returning'],
   // A guest may have asked for somebody else, and who orders days later, too.
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],

@@ -22,7 +22,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     // Who leaves the store's cart finds their own wherever they go.
     inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUp())));
   }),
-  fill(MAY_JOIN_EDIT, (orderId, cartId) => inject(OrderEdit).mayJoin(orderId, cartId)),
+  fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),
   urlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],

@@ -20,9 +20,9 @@ export class TotalCheck {
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
 
-  /** Reads the cart anew first. */
+  /** Reads the cart anew first, which is checked, and charged for what is ordered here. */
   async findProblem({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
-    const isRead = await readAnew(this.cart, this.events);
+    const isRead = await readAnew(this.cart, this.events, { isPress: true });
     if (this.cart.serverCartId !== cartId) return 'ordered';
     if (!isRead) return 'unread';
     return roundCurrency(now()) === roundCurrency(shown) ? undefined : 'changed';

@@ -21,6 +21,6 @@ export function followShopper(): void {
     const card = loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId;
     if (!login || id !== login.uid || !hasOtherCard(login, { loyaltyClubCardId: card })) return;
     await user.renew();
-    await cart.save();
+    await cart.init();
   });
 }

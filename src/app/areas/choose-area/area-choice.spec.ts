@@ -41,7 +41,13 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: BranchChoice, useValue: { findUsableBranch, changeBranch: config.changeBranch } },
       { provide: Cart, useValue: { init: step('cart') } },
-      { provide: ShopperArea, useValue: { setUserArea: async ({ id }: Area) => void order.push(`area ${id}`) } },
+      {
+        provide: ShopperArea,
+        useValue: {
+          setUserArea: async ({ id }: Area) => void order.push(`area ${id}`),
+          keepOnRecord: async ({ id }: Area) => void order.push(`record ${id}`),
+        },
+      },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
       { provide: Loading, useValue: { counter: vi.fn() } },
     ],
@@ -54,7 +60,7 @@ const stored = () => ({ ...localStorage });
 it('saves the cart, tells the back end and keeps the choice before another branch reloads the app', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
-  expect(order).toEqual(['cart', 'cookie', 'area 60', 'change with 6 keys']);
+  expect(order).toEqual(['cart', 'cookie', 'area 60', 'record 60', 'change with 6 keys']);
   expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1, leadsHome: true });
   expect(stored()).toMatchObject({
     userLoginData: 'kept',

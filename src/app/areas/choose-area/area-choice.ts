@@ -95,6 +95,9 @@ export class AreaChoice {
         quietly(this.areas.setRetailerIdCookie(config.retailerId, IN_SILENCE));
       throw failure;
     }
+    const isKept = area.retailer.id === config.retailerId && this.shopperArea.keepOnRecord(area);
+    // For another branch the app is about to load anew.
+    if (area.branch.id !== this.chosen.branch?.id) await isKept;
 
     this.chosen.endLink();
     // Whom an order in edit has led elsewhere isn't led back from where they want to be now.

@@ -1,5 +1,4 @@
-import { TestBed } from '@angular/core/testing';
-import { Session } from '../../account/session';
+import type { Provider } from '@angular/core';
 import { User } from '../../account/user';
 import { createCart } from '../../../testing/cart';
 
@@ -15,61 +14,45 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it.each([
-  ['is only looked at', { isVisiting: true, ownBranchId: 2 }],
-  ['the shop has taken for who has yet to choose an area', { branchAreaId: 0 }],
+const ELSEWHERE = { provide: User, useValue: { settings: { id: 3, areaId: 200 } } };
+
+it.each<[string, object, User?: Provider]>([
+  ['has chosen it', {}],
+  ['only looks at it', { isVisiting: true }],
+  ['has yet to choose an area', { branchAreaId: 0 }],
+  ['orders elsewhere, as their record says', {}, ELSEWHERE],
 ])(
-  'a branch that %s takes nothing out of the cart that it doesn’t sell, until the shopper orders there',
-  async (_, config) => {
+  'a branch takes nothing out of the cart that it doesn’t sell but by a press of who %s, or on the way to its checkout',
+  async (who, config, record) => {
     localStorage.setItem('serverCartId', '7');
     const { cart, requests, state } = createCart({
       config: { ...standing, ...config },
       answer: async () => ({ cart: { id: 7, lines: [] } }),
+      providers: record && [record],
     });
-    await pass(1000);
-    state.includes.mockReturnValue(true);
-    await cart.init();
-    const checked = requests.map(({ data }) => !data!.skipActiveProductsValidation && !data!.excludeCouponValidation);
-    expect(checked).toEqual([false, true]);
+    const isChecked = () => {
+      const { skipActiveProductsValidation, excludeCouponValidation } = requests.at(-1)!.data!;
+      return !skipActiveProductsValidation && !excludeCouponValidation;
+    };
+    const checked = [];
+    for (const isOrdering of [false, true]) {
+      state.includes.mockReturnValue(isOrdering);
+      for (const ask of [cart.init, cart.save]) {
+        void ask();
+        await pass(1000);
+        checked.push(isChecked());
+      }
+    }
+    expect(checked).toEqual([false, who === 'has chosen it', false, true]);
   },
 );
 
-it('who has logged out and in again on their own phone still has the cart of the branch that they had chosen', async () => {
-  Object.assign(localStorage, { zentaroBranchAreaId: '100', zentaroIsAreaChosen: 'true', zentaroIsAreaOwn: 'true' });
-  const urls: string[] = [];
-  const open = (uid: number) => {
-    const settings = { id: uid, areaId: 200 };
-    return createCart({
-      locals: { userId: uid },
-      config: standing,
-      answer: async ({ url }) => (urls.push(url), {}),
-      providers: [
-        { provide: Session, useValue: { getUserLoginData: () => ({ uid }) } },
-        { provide: User, useValue: { settings, getUserSettings: async () => settings } },
-      ],
-    });
-  };
-  open(3).events.emit('session.ended');
-  localStorage.removeItem('zentaroIsAreaOwn');
-  for (const uid of [3, 4]) {
-    TestBed.resetTestingModule();
-    urls.length = 0;
-    open(uid);
-    await pass(1000);
-    expect(urls[0]).toContain(uid === 3 ? '/:bid/' : '/2/');
-  }
-});
-
-const CHOSEN = { zentaroIsAreaChosen: 'true' };
-
 it.each([
-  ['is new to them', {}, 200, '2'],
-  ['is new to them, as they are to the shop', {}, undefined, ':bid'],
-  ['has another shopper’s area', CHOSEN, 200, '2'],
-  ['has the area that they have chosen', { ...CHOSEN, zentaroIsAreaOwn: 'true' }, 200, ':bid'],
-])('who logs in on a device that %s is asked for their cart where it is at home', async (_, kept, areaId, branch) => {
-  Object.assign(localStorage, kept);
-  // On a bad line their record can't be read at once.
+  ['names a branch', 200, '2'],
+  ['names the one where the device is', 100, ':bid'],
+  ['names none yet', undefined, ':bid'],
+])('who logs in on a device without their cart is asked for it where their record %s', async (_, areaId, branch) => {
+  // On a bad line it can't be read at once.
   const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
   const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
   user.getKnownUserSettings.mockRejectedValueOnce(user.unread).mockImplementation(read);

@@ -1,13 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { isOpen } from '../../areas/area-index';
-import { ChosenArea, isStoredAreaChosen, isStoredAreaOwn, storedAreaId } from '../../areas/chosen-area';
+import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
+import { atLast } from '../../frame/api/at-last';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
-import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
@@ -17,6 +17,7 @@ import type {
   CartLine,
   CartLocals,
   CartMetaData,
+  RequestLine,
   SendOptions,
   ServerCart,
   ServerCartAnswer,
@@ -34,8 +35,6 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
-/** Who had chosen the device's area when they left, and which it was. */
-const CHOSEN_BY_KEY = 'zentaroAreaChosenBy';
 
 /** The server's cart: what a request tells it, and what its answer says. */
 @Injectable({ providedIn: 'root' })
@@ -67,13 +66,8 @@ export class CartExchange {
   /** Where the shopper came from; the server is told once. */
   trafficParams = trafficParams(document.referrer, location);
 
-  constructor() {
-    this.events.on('session.ended', () => this.noteArea());
-  }
-
   /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
-    if (this.user.unread) await this.learnHome();
     if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
     return locals.userId ? this.find(sent, locals) : {};
   }
@@ -89,13 +83,21 @@ export class CartExchange {
   /** Asks whether the shopper has a cart. */
   private async find(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
-    const { homeBranchId } = this;
-    // A branch that is only looked at would take out what it doesn't sell, and this request can't ask it not to.
-    const isElsewhere = !!homeBranchId && homeBranchId !== this.chosen.branch?.id;
-    const url = isElsewhere ? CARTS.replace(':bid', String(homeBranchId)) : CARTS;
+    // On a bad line their record may have to be read again.
+    for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
+    const { isElsewhere, recordedBranch } = this;
+    // Another branch would take out what it doesn't sell, and this request can't ask it not to.
+    const url = isElsewhere ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
     const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
     sent.hasNext ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
     return answer;
+  }
+
+  /** Where the shopper orders, as their record says. */
+  private get recordedBranch(): Branch | undefined {
+    const { areaId } = this.user.settings;
+    const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
+    return areaId ? this.config.retailer?.branches.find(isRecorded) : undefined;
   }
 
   private async tell({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
@@ -103,7 +105,7 @@ export class CartExchange {
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    const isUnchecked = this.isAsItIs(options) || this.isOnlyLooking || undefined;
+    const isUnchecked = !options.isPress || this.isAsItIs(options) || this.isOnlyLooking || undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
@@ -123,6 +125,15 @@ export class CartExchange {
     return this.ask({ ...http, data }, locals);
   }
 
+  /**
+   * Another of the shopper's carts as it is, or with those changes. Answers once the back end does, by a refusal if that cart
+   * isn't there any more.
+   */
+  askOther(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
+    const http = { method: 'PATCH', url: `${CARTS}/${cartId}`, data: { lines, skipActiveProductsValidation: true } };
+    return atLast(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
+  }
+
   private ask(http: HttpOptions, { apiOptions, loyaltyClubIds }: CartLocals): Promise<ServerCartAnswer> {
     const loyalty = this.isLoyaltyDisabled ? undefined : loyaltyClubIds;
     const params = { loyalty, ...http.params };
@@ -139,49 +150,18 @@ export class CartExchange {
     return !!this.editOrderId || !!skipActiveProductsValidation;
   }
 
+  private get isElsewhere(): boolean {
+    const { chosen, recordedBranch } = this;
+    return !!recordedBranch && recordedBranch.id !== chosen.branch?.id;
+  }
+
   /**
    * The shopper looks at another branch, or has yet to say where they are: nothing leaves the cart that isn't sold there.
    * Who orders there is told.
    */
   private get isOnlyLooking(): boolean {
-    const { branch, branchAreaId } = this.chosen;
-    return (this.homeBranchId !== branch?.id || branchAreaId === 0) && !isPaying(this.destination);
-  }
-
-  /** On a device that doesn't know the shopper only their record says where they order: on a bad line it is read again. */
-  private async learnHome(): Promise<void> {
-    for (let tries = 2; tries && this.user.unread && !this.isAreaTheirs; tries--) {
-      await quietly(this.user.getKnownUserSettings());
-    }
-  }
-
-  /** They have chosen the device's area themselves, now or when they were here last. */
-  private get isAreaTheirs(): boolean {
-    return isStoredAreaOwn() || onDevice.getItem(CHOSEN_BY_KEY) === this.chosenBy;
-  }
-
-  /**
-   * The branch of which the cart is: where the shopper has chosen an area, or else where their record says that they order. A
-   * default area says nothing of that, nor does one that is left of another shopper.
-   */
-  private get homeBranchId(): number | undefined {
-    const { branch, isVisiting, ownBranchId } = this.chosen;
-    const { areaId } = this.user.settings;
-    const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
-    const recorded = !this.isAreaTheirs && areaId && this.config.retailer?.branches.find(isRecorded);
-    if (recorded) return recorded.id;
-    return isVisiting ? ownBranchId : branch?.id;
-  }
-
-  /** Who logs in again on their own phone still shops there. */
-  private noteArea(): void {
-    // An older version didn't say who had chosen it.
-    const isTheirs = isStoredAreaOwn() || (isStoredAreaChosen() && !onDevice.getItem(CHOSEN_BY_KEY));
-    if (this.changes.owner && isTheirs) onDevice.setItem(CHOSEN_BY_KEY, this.chosenBy);
-  }
-
-  private get chosenBy(): string {
-    return `${this.changes.owner} ${storedAreaId()}`;
+    const { isVisiting, branchAreaId } = this.chosen;
+    return (isVisiting || this.isElsewhere || branchAreaId === 0) && !isPaying(this.destination);
   }
 
   /** What the server says holds for every line that hasn't changed since. */

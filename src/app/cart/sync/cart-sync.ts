@@ -17,6 +17,7 @@ import { CartExchange } from './cart-exchange';
 import type { Sent } from './changes';
 import { leftUnordered, orderedOf } from './joining';
 import { type RefusedLine, ofLines, refusedLines } from './refusal';
+import { serverKey } from './server-line';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
 import { keepUnsent, restoreUnsent, takeBack } from './unsent';
 
@@ -59,6 +60,8 @@ export class CartSync {
   private nextCartId?: number;
   /** The keys of the lines that have arrived since "cart.update.complete" was last told. */
   private arrived: Record<string, true> = {};
+  /** So has something that the shopper did. */
+  private isPressTaken = false;
 
   constructor() {
     this.takeUp();
@@ -136,7 +139,10 @@ export class CartSync {
     } else if (!(await isUnderway(PLACING))) quietly(this.init());
   }
 
-  /** Prices the affected lines, adds up and sends the changes half a second after the last call. */
+  /**
+   * For what the shopper does: prices the affected lines, adds up and sends the changes half a second after the last call. Only
+   * then the back end takes out what it doesn't sell, and the fees are put right.
+   */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
     this.changes.note(affectedLines);
@@ -144,7 +150,7 @@ export class CartSync {
     else this.held.priceSoon(affectedLines);
 
     const saved = (this.saved ??= { result: deferred(), options: {} });
-    Object.assign(saved.options, sending);
+    Object.assign(saved.options, sending, { isPress: true });
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => void this.init(), SEND_AFTER);
     // By then it is known what others have made of the cart, if all goes well.
@@ -179,7 +185,7 @@ export class CartSync {
   }
 
   /** The same at once: what is put in from now on comes on top of what the other cart has. */
-  moveTo(cartId: number, options: SendOptions): Promise<ServerCartAnswer> {
+  moveTo(cartId: number, options?: SendOptions): Promise<ServerCartAnswer> {
     void this.clear(true);
     storeCartId((this.server.cartId = cartId));
     return this.send(options);
@@ -269,7 +275,7 @@ export class CartSync {
         return answered;
       };
       answer = await (isBegun && !this.changes.additions.areShared ? ask() : this.inTurn(sent, isBegun, ask));
-      if (!sent.isForgotten) answer = await this.withoutEdit(answer, wasForOrder, ask);
+      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent, wasForOrder, ask);
       if (!sent.isForgotten) {
         this.server.accept(answer, sent, options, locals);
         this.offer(answer.otherCart);
@@ -299,6 +305,7 @@ export class CartSync {
   /** Another device may edit an order in the cart. If the shopper doesn't join, the answer is taken as if it didn't. */
   private async withoutEdit(
     answer: ServerCartAnswer,
+    sent: Sent,
     wasForOrder: boolean,
     ask: () => Promise<ServerCartAnswer>,
   ): Promise<ServerCartAnswer> {
@@ -309,7 +316,12 @@ export class CartSync {
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
     const unsaid = () => Promise.reject({ statusCode: 0 });
-    if (!isNew || (await this.mayJoinEdit(cart.editOrderId!, cart.id).catch(unsaid))) return answer;
+    if (!isNew) return answer;
+    const taken = answer.inactiveLines?.map(serverKey) ?? [];
+    const isJoined = await this.mayJoinEdit(cart.editOrderId!, cart.id, taken).catch(unsaid);
+    // What was taken out is back since.
+    if (isJoined) sent.hasNext ||= !!taken.length;
+    if (isJoined) return { ...answer, inactiveLines: undefined };
     if (!cartId) return {};
     // That device may have put the order's lines in while the shopper was asked.
     const latest = await ask();
@@ -338,6 +350,7 @@ export class CartSync {
     this.changes.underway = undefined;
     this.keep();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
+    this.isPressTaken ||= !!options.isPress;
     // What `save` is about to send needn't go before that.
     const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
     if (this.queued || hasNext) {
@@ -347,9 +360,11 @@ export class CartSync {
       return hasNext ? next : answer;
     }
     if (sent.hasNext) return answer;
-    const { arrived } = this;
+    const { arrived, isPressTaken } = this;
     this.arrived = {};
+    this.isPressTaken = false;
     this.events.emit('cart.update.complete', arrived);
+    if (isPressTaken) this.events.emit('cart.checked');
     if (answer.loyaltyPointsInfo) this.events.emit('cart.update.loyaltyPoints', answer.loyaltyPointsInfo);
     return answer;
   }

@@ -19,9 +19,11 @@ export const ofLines = ({
   originatedId,
   skipActiveProductsValidation,
   cartLinesAddAlreadyFired,
+  isPress,
 }: SendOptions) => ({
   source,
   originatedId,
   skipActiveProductsValidation,
   cartLinesAddAlreadyFired,
+  isPress,
 });

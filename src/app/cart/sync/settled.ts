@@ -3,6 +3,7 @@ import type { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import type { Cart } from '../cart';
+import type { SendOptions } from '../types';
 
 const PATIENCE = 10_000;
 
@@ -38,8 +39,8 @@ export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<
 }
 
 /** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
-export async function readAnew(cart: Cart, events: Events): Promise<boolean> {
-  quietly(cart.init());
+export async function readAnew(cart: Cart, events: Events, options?: SendOptions): Promise<boolean> {
+  quietly(cart.init(options));
   await cartSettledWithin(cart, events);
   return cart.isInStep;
 }

@@ -4,6 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
+import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import type { Area } from '../../frame/config/types';
 import { Events } from '../../frame/events';
@@ -42,6 +43,7 @@ export class CheckoutBeforeCtrl {
 
   constructor() {
     inject(OrderDraft).begin();
+    void inject(Cart).save();
     // By the menu. The shopper's own change of it here leads on at once.
     const follow = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
     inject(Events).on('config.branchAreaId.set', follow, inject(DestroyRef));

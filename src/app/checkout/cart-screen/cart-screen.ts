@@ -172,7 +172,6 @@ export class CartCtrl {
     this.checkout.unknownCode = undefined;
     quietly(this.cart.init());
     if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
-    void this.cart.save();
     void this.checkout.resume();
     // The screen is drawn once, with its lines.
     this.refresh();

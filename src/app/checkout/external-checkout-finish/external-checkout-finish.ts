@@ -169,7 +169,7 @@ export class ExternalCheckoutFinishCtrl {
     const { options } = this.checkoutData?.request ?? {};
     if (!branch || !branchAreaId || !this.user?.id || options?.branchId !== branch.id || this.orderId) return false;
     try {
-      await this.cart.save();
+      await this.cart.init();
       return options.cartId === this.cart.serverCartId;
     } catch {
       return false;

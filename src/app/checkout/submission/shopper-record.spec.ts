@@ -26,17 +26,17 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
   ],
 ])('learns what the next order begins with from one %s', async (_, order, learnt, moves) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
-  const setUserArea = vi.fn(async (_area: { id: number }) => ({}));
+  const keepOnRecord = vi.fn(async (_area: { id: number }) => ({}));
   const areas = [101, 102, 108].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: id === 108 ? 3 : 1 }));
   const services = [
     [Api, { request }],
     [ChosenArea, { branch: { areas } }],
     [Session, { getUserLoginData: () => ({ uid: 5 }) }],
-    [ShopperArea, { setUserArea }],
+    [ShopperArea, { keepOnRecord }],
     [User, { settings: { areaId: 101 } }],
   ];
   TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
   await TestBed.inject(ShopperRecord).learn(order);
   expect(request.mock.calls[0][0].data).toMatchObject(learnt);
-  expect(setUserArea.mock.calls.map(([{ id }]) => id)).toEqual(moves);
+  expect(keepOnRecord.mock.calls.map(([{ id }]) => id)).toEqual(moves);
 });

@@ -46,7 +46,7 @@ export class ShopperRecord {
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     onDevice.setItem('areaId', String(area.id));
     onDevice.setItem('area', area.name ?? '');
-    await quietly(this.shopperArea.setUserArea(area, uid, { fireAndForgot: true }));
+    await this.shopperArea.keepOnRecord(area);
   }
 }
 

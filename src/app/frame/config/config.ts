@@ -60,6 +60,8 @@ export class Config extends PageData {
   isPrerender = false;
   /** Start-up dialogs are left out at this start. */
   preventDialogsOnLoad = false;
+  /** The shopper has chosen an area in another branch, for which the app has loaded anew. */
+  readonly hasChosenBranch: boolean;
 
   /** The retailer has texts and pictures of its own for the choose-area dialog. */
   advancedAreaAvailabilityEnabled = false;
@@ -77,8 +79,9 @@ export class Config extends PageData {
     useDisplay(this);
     const url = this.location.path();
     this.isPrerender = navigator.userAgent.includes('QVPrerenderService;');
-    this.preventDialogsOnLoad =
-      !!takeItem('preventDialogsOnLoad') || queryOf(url).has('userConfirmationToken') || this.isPrerender;
+    const moved = takeItem('preventDialogsOnLoad');
+    this.hasChosenBranch = moved === 'chosen';
+    this.preventDialogsOnLoad = !!moved || queryOf(url).has('userConfirmationToken') || this.isPrerender;
     const zipCode = takeItem('zentaroZipCode');
     if (zipCode) onDevice.setItem('zentaroArea', zipCode);
 

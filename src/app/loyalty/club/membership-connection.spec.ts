@@ -35,7 +35,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
         lines: {},
         serverCartId: 9,
         createCart: async () => ({}),
-        save: async () => ({}),
+        init: async () => ({}),
         addLine: async (...given: object[]) => void log.push('adds', ...given),
       }),
       provide(DataLayer, { click: () => undefined }),

@@ -189,7 +189,7 @@ export class MembershipConnection {
     const reload = this.session.putOffReload();
     await work().finally(reload);
     // A card beside another reloads nothing, but its prices hold from now on.
-    if (!this.session.isReloading) quietly(this.cart.save());
+    if (!this.session.isReloading) quietly(this.cart.init());
   }
 }
 

@@ -3,14 +3,15 @@ import { type RawParams, StateService } from '@uirouter/angular';
 import { BranchChoice } from '../../areas/branch-choice';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
-import { ActiveLines, SourceLine } from '../../cart/active-lines';
-import { AgeCheck } from '../../cart/age-check';
+import { ActiveLines, SourceLine, toLine } from '../../cart/active-lines';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
 import { cleanQuantity, keyByLine } from '../../cart/line';
 import { beyond, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { CartLine } from '../../cart/types';
+import { CartExchange } from '../../cart/sync/cart-exchange';
+import { serverLine } from '../../cart/sync/server-line';
 import { readAnew } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
 import { atLast } from '../../frame/api/at-last';
@@ -37,7 +38,6 @@ const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 @Injectable({ providedIn: 'root' })
 export class EditEntry {
   private readonly activeLines = inject(ActiveLines);
-  private readonly ageCheck = inject(AgeCheck);
   private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
@@ -50,6 +50,7 @@ export class EditEntry {
   private readonly destination = inject(Destination);
   private readonly orders = inject(Orders);
   private readonly own = inject(OwnCart);
+  private readonly server = inject(CartExchange);
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
@@ -124,6 +125,18 @@ export class EditEntry {
     carts.take(order);
     void events.next('cart.update.complete').then(() => this.toCart(order));
     return true;
+  }
+
+  /** The request that finds a cart can't ask to leave in it what isn't sold any more, though an order has that. */
+  async putBack(orderId: number, cartId: number, keys: string[]): Promise<void> {
+    const { lines = [] } = await atLast(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
+    const taken = lines
+      .flatMap(line => (line.product ? toLine(line) : []))
+      .filter(line => keys.includes(keyByLine(line)));
+    await this.server.askOther(
+      cartId,
+      taken.map(line => serverLine(line as CartLine)),
+    );
   }
 
   private async isToJoin(): Promise<boolean> {
@@ -250,7 +263,6 @@ export class EditEntry {
     });
     // What was ordered stays, though it may not be sold any more.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
-    await this.ageCheck.answered;
   }
 
   /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */

@@ -136,7 +136,8 @@ export class OrderEdit {
   }
 
   /** Another device edits an order in the server's cart: answers whether this one joins. */
-  async mayJoin(orderId: number, cartId: number): Promise<boolean> {
+  async mayJoin(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
+    if (taken.length) await (await this.entry()).putBack(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
     // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
     const isOurs = !!this.entering || !this.isSynchronised;

@@ -4,11 +4,10 @@ import { ShopperPlace } from '../../areas/shopper-place';
 import { Cart } from '../../cart/cart';
 import { cleanQuantity } from '../../cart/line';
 import { beginNextCart, notOrdered } from '../../cart/ordered-cart';
+import { CartExchange } from '../../cart/sync/cart-exchange';
 import { CartSync } from '../../cart/sync/cart-sync';
 import { amountOf, serverKey, serverLine, withAmount } from '../../cart/sync/server-line';
-import type { CartLine, RequestLine, ServerCartAnswer } from '../../cart/types';
-import { Api } from '../../frame/api/api';
-import { atLast } from '../../frame/api/at-last';
+import type { CartLine } from '../../cart/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { inOneTab } from '../../frame/one-tab';
@@ -22,12 +21,12 @@ import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
  */
 @Injectable({ providedIn: 'root' })
 export class OwnCart {
-  private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
   private readonly place = inject(ShopperPlace);
+  private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
 
   /** The next cart is for what is noted. */
@@ -55,7 +54,8 @@ export class OwnCart {
       // The cart follows then, as the other branch may not sell what is in it.
       if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
-      const isThere = !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.ask(ownCartId)));
+      const isThere =
+        !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.askOther(ownCartId)));
       // Without a cart the app asks for the shopper's latest one meanwhile, which may be this.
       if (isThere && ownCartId !== cart.serverCartId) {
         const more = notOrdered(cart);
@@ -82,20 +82,13 @@ export class OwnCart {
     const { ownCartId } = editNote();
     // Another device has ordered that cart meanwhile.
     if (!ownCartId) return;
-    const { cart } = await this.ask(ownCartId);
+    const { cart } = await this.server.askOther(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));
     const lines = seen.flatMap(line => {
       const now = there.get(line.id);
       const more = now && cleanQuantity(amountOf(now, line, true) - line.quantity);
       return more === undefined ? [] : withAmount(serverLine(line), Math.max(more, 0));
     });
-    await this.ask(ownCartId, lines);
-  }
-
-  /** Answers once the back end does, by a refusal if that cart isn't there any more. */
-  private ask(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
-    const url = `/v2/retailers/:rid/branches/:bid/carts/${cartId}`;
-    const http = { method: 'PATCH', url, data: { lines, skipActiveProductsValidation: true } };
-    return atLast(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
+    await this.server.askOther(ownCartId, lines);
   }
 }
