@@ -40,7 +40,7 @@ export class AgeCheck {
     });
   }
 
-  private ask(lines: CartLine[]): void {
+  ask(lines: CartLine[]): void {
     for (const line of lines) this.questions = this.questions.then(() => this.check(line));
   }
 

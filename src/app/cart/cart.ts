@@ -154,7 +154,11 @@ export class Cart {
   }
 
   readonly stayApart = (ordered?: OrderedCart['quantities']) => this.sync.stayApart(ordered);
-  readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
+  readonly beginEdit = (orderId: number) => {
+    this.server.beginEdit(orderId);
+    // Only now is it known what the order pays for its delivery.
+    this.fees.putRight();
+  };
   readonly endEdit = () => this.server.endEdit();
 
   /** The server prices the cart for that date; without one, for today. */

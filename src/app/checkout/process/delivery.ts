@@ -15,6 +15,7 @@ import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_
 import { keepTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
+import { CART_LINE_TYPES } from '../../cart/enums';
 import { type Charge, Fees, feeOf } from '../../cart/fees';
 import { whatFailed } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
@@ -230,8 +231,11 @@ export class CheckoutDelivery {
     const { isDelivery, isPickAndGo, timesDetails } = this.draft;
     const { branchArea, deliveryTime } = timesDetails ?? {};
     const isPlaceOpen = !isDelivery && !!timesDetails;
-    // A reload has forgotten the slot, which doesn't make the delivery free.
-    if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) return undefined;
+    if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) {
+      // A reload has forgotten the slot, which doesn't make the delivery free. Else it costs what the area does until then.
+      const isCharged = this.cart.getLines().some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
+      return !isDelivery || isCharged ? undefined : { delivery: this.chosen.getBranchArea()?.deliveryProduct_Id };
+    }
     return { delivery: feeOf(deliveryTime, branchArea?.area), isForStore: isPickAndGo };
   };
 

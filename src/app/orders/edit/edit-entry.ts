@@ -4,6 +4,7 @@ import { BranchChoice } from '../../areas/branch-choice';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
 import { ActiveLines, SourceLine, toLine } from '../../cart/active-lines';
+import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
 import { cleanQuantity, keyByLine } from '../../cart/line';
@@ -38,6 +39,7 @@ const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 @Injectable({ providedIn: 'root' })
 export class EditEntry {
   private readonly activeLines = inject(ActiveLines);
+  private readonly ageCheck = inject(AgeCheck);
   private readonly attempt = inject(OrderAttempt);
   private readonly branchChoice = inject(BranchChoice);
   private readonly cart = inject(Cart);
@@ -254,15 +256,17 @@ export class EditEntry {
         return quantity > 0 ? { ...line, quantity } : [];
       });
       if (cart.checkHeavyLimitBeforeAddLines(missing)) return;
-      await cart.addLines(missing, {
+      const added = await cart.addLines(missing, {
         source: SOURCES.ORDERS,
         skipActiveProductsValidation: true,
         // The shopper needn't be told of what they have ordered.
         cartLinesAddAlreadyFired: true,
       });
+      this.ageCheck.ask(added);
     });
     // What was ordered stays, though it may not be sold any more.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
+    await this.ageCheck.answered;
   }
 
   /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */
