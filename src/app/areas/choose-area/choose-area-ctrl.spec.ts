@@ -80,12 +80,15 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('a town without delivery isn’t taken for a longer name that has it', async () => {
+it('a town without delivery isn’t taken for a longer name that has it: who types it again reads that there is none', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);
   expect(areas.filterDeliveryAreas).toHaveBeenCalledTimes(1);
   expect(ctrl.addressChoices).toEqual(['Tirat Carmel']);
+  ctrl.area = 'Tira';
+  await ctrl.searchTypedArea(true);
+  expect(ctrl).toMatchObject({ visibleState: CHOOSE_AREA_STATES.AREA_NOT_FOUND, searchedText: 'Tira' });
 });
 
 it('who takes the express delivery of the only shop, and closes the dialog before it is theirs, gets no other one', () => {

@@ -98,6 +98,8 @@ export class ChooseAreaCtrl {
   private addressComponents?: AddressComponent[];
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
+  /** No area has that name, and the shopper was asked whether they mean a longer one. */
+  private doubted = '';
   private searches = 0;
 
   get chooseAreaText() {
@@ -342,16 +344,19 @@ export class ChooseAreaCtrl {
     return String(this.timeTypes[areaId]) === String(DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS);
   }
 
-  /** A name that the shopper didn't type to its end is no place without delivery. */
+  /** A name that the shopper didn't type to its end is no place without delivery. Who types it once more means it. */
   private async guess(text: string): Promise<void> {
     const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
-    const isName = this.chooseAreaMode === BY_NAME;
+    const isName = this.chooseAreaMode === BY_NAME && text !== this.doubted;
     const { searches } = this;
     const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
     if (searches !== this.searches) return;
     const others = names.filter(name => name !== text);
     // A single word may be the whole name of another place.
-    if (others.length > 1 || (others.length && !text.includes(' '))) return this.offer(others);
+    if (others.length > 1 || (others.length && !text.includes(' '))) {
+      this.doubted = text;
+      return this.offer(others);
+    }
     if (others.length) {
       this.area = others[0];
       return this.searchTypedArea(true);
