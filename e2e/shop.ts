@@ -2,15 +2,17 @@ import { FrameLocator, Locator, Page, Request, Route, test as base, expect as ba
 import { freeSlots, shopTime } from '../demo/areas.ts';
 import { isWholeDay } from '../demo/data/slots.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
+import { show } from '../scripts/households/device.ts';
 import { inShell } from './phone.ts';
 
 /**
  * A browser test with a back end of its own: `test.use({ settings: { ... } })` changes the retailer's settings.
  * It fails when the app made a request that the back end doesn't know, or when a script error reached the page.
- * With `inApp` it runs as in the phone app, which `playwright.config.ts` sets.
+ * With `inApp` it runs as in the phone app, with `beside` it has company; `playwright.config.ts` sets both.
  */
-export const test = base.extend<DemoOptions & { demo: Demo; area: number | null; inApp: boolean }>({
+export const test = base.extend<DemoOptions & { demo: Demo; area: number | null; inApp: boolean; beside?: Beside }>({
   inApp: [false, { option: true }],
+  beside: [undefined, { option: true }],
   /** Where the shopper has things delivered; null has yet to choose. */
   area: [101, { option: true }],
   settings: [{}, { option: true }],
@@ -29,11 +31,13 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
     expect(demo.problems).toEqual([]);
   },
   baseURL: ({ demo }, use) => use(demo.url),
-  page: async ({ page, area, inApp }, use) => {
+  page: async ({ page, area, inApp, beside, demo }, use) => {
     const errors = watch(page);
     if (inApp) await inShell(page);
     await chooseArea(page, area);
+    const other = beside && (await layBeside(page, demo, beside, errors));
     await use(page);
+    await other?.close();
     expect(errors).toEqual([]);
     // An answer that a test holds back may come after its end.
     await page.unrouteAll({ behavior: 'ignoreErrors' });
@@ -59,6 +63,37 @@ export const expect = baseExpect.extend({
   },
 });
 
+export type Beside = 'device' | 'tab';
+/** Its delivery costs more than that to the area of the tests. */
+const OTHER_AREA = 102;
+
+/**
+ * Who shops on the page has the shop open elsewhere, too: in a second tab, or on a device that knows another area. From the
+ * login on it is looked at every few seconds. Nothing is pressed there, so whatever is done on the page has to end as
+ * without it.
+ */
+async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[]) {
+  const device = beside === 'device' && (await page.context().browser()!.newContext({ baseURL: demo.url }));
+  const other = await (device || page.context()).newPage();
+  watch(other, errors);
+  const lie = async () => {
+    const loggedIn = () => location.host && localStorage['userLoginData'];
+    const login = await page.waitForFunction(loggedIn, null, { timeout: 0 });
+    if (device) {
+      await chooseArea(other, OTHER_AREA);
+      await logIn(other, demo, JSON.parse(await login.jsonValue()).uid, 'beside');
+    }
+    await other.goto('/specials');
+    while (!other.isClosed()) {
+      await other.waitForTimeout(3000);
+      await show(other, false);
+      await show(other, true);
+    }
+  };
+  lie().catch(error => other.isClosed() || errors.push(String(error)));
+  return device || other;
+}
+
 /** The shopper chose it on an earlier visit with this device. */
 export const chooseArea = (page: Page, area: number | null) =>
   page.addInitScript(id => {
@@ -70,8 +105,7 @@ export const chooseArea = (page: Page, area: number | null) =>
 /** A script for a device that has no room for anything more. */
 export const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
 
-function watch(page: Page): string[] {
-  const errors: string[] = [];
+function watch(page: Page, errors: string[] = []): string[] {
   page.on('pageerror', error => errors.push(String(error)));
   // A mistake in a template, which leaves the screen half drawn, or in work whose failure nobody needs to know of. NG0750
   // is only a part that couldn't be fetched.
@@ -99,15 +133,15 @@ export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
 }
 
 /** The shopper has logged in on an earlier visit with this device. */
-export async function logIn(page: Page, { state }: Demo, uid = 501): Promise<void> {
-  state.sessions.set('token', uid);
+export async function logIn(page: Page, { state }: Demo, uid = 501, token = 'token'): Promise<void> {
+  state.sessions.set(token, uid);
   const { loyaltyClubCardId } = state.shoppers.find(({ id }) => id === uid)!;
   await page.addInitScript(
     login => {
       // The app notes the shopper's card there, and starts anew when it finds another.
       if (parent === window) localStorage['userLoginData'] ??= login;
     },
-    JSON.stringify({ uid, token: 'token', email: '', loyaltyClubCardId }),
+    JSON.stringify({ uid, token, email: '', loyaltyClubCardId }),
   );
 }
 

@@ -7,6 +7,17 @@ export const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
 /** Names with their amounts, in one order. */
 export type Amounts = [name: string, amount: number][];
 
+/** A headless browser doesn't tell by itself that its window is looked at again, or lies behind others. */
+export async function show(page: Page, isSeen: boolean): Promise<void> {
+  const tell = (isSeen: boolean) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value: isSeen ? 'visible' : 'hidden' });
+    document.dispatchEvent(new Event('visibilitychange'));
+    dispatchEvent(new Event(isSeen ? 'focus' : 'blur'));
+  };
+  await page.evaluate(tell, isSeen).catch(nothing);
+}
+
 /** One window in which the shopper shops: what it shows, and the hand on it. */
 export class Device {
   readonly open = new Set<Request>();
@@ -54,16 +65,9 @@ export class Device {
     page.on('requestfinished', answered).on('requestfailed', answered);
   }
 
-  /** A headless browser doesn't tell by itself that its window is looked at again, or lies behind others. */
   async show(isSeen: boolean): Promise<void> {
     this.isAway = !isSeen;
-    const tell = (isSeen: boolean) => {
-      Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
-      Object.defineProperty(document, 'visibilityState', { configurable: true, value: isSeen ? 'visible' : 'hidden' });
-      document.dispatchEvent(new Event('visibilitychange'));
-      dispatchEvent(new Event(isSeen ? 'focus' : 'blur'));
-    };
-    await this.page.evaluate(tell, isSeen).catch(nothing);
+    await show(this.page, isSeen);
   }
 
   get path(): string {
