@@ -258,8 +258,14 @@ test.describe('where a changed order is paid on a page', () => {
     const other = await page.context().newPage();
     await other.goto('/');
     // Whichever looks first shows it.
-    const isTold = async () => (await updated(page).isVisible()) || (await updated(other).isVisible());
-    await expect.poll(isTold, { timeout: 60_000 }).toBe(true);
+    const told = async () =>
+      Promise.all(
+        page
+          .context()
+          .pages()
+          .map(tab => updated(tab).isVisible()),
+      );
+    await expect.poll(told, { timeout: 60_000 }).toContain(true);
     await page.reload();
     await expect(page.getByRole('button', { name: 'Pay With Credit Card' })).toHaveCount(0);
     expect(done).toEqual(['initpayment', '_cancelTokenPayment', 'initpayment']);

@@ -146,11 +146,12 @@ test.describe('Heron Market', () => {
     await next(page).click();
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
     await expect(pay).toBeVisible();
+    const before = page.context().pages();
     loseSlots(demo);
     await pay.click();
     await page.getByRole('button', { name: 'Return to schedule' }).click();
     await expect(page).toHaveURL(/times$/);
-    await expect.poll(() => page.context().pages()).toHaveLength(1);
+    await expect.poll(() => page.context().pages()).toEqual(before);
   });
 });
 

@@ -4,7 +4,11 @@ import { type Device, nothing } from './device.ts';
 export const HOME = 101;
 export const OTHER_BRANCH = 2;
 /** What a device knows on which somebody has chosen an area of that branch. */
-export const ELSEWHERE = { zentaroBranchId: OTHER_BRANCH, zentaroBranchAreaId: 201, zentaroIsAreaChosen: 'true' };
+export const ELSEWHERE = {
+  zentaroBranchId: `${OTHER_BRANCH}`,
+  zentaroBranchAreaId: '201',
+  zentaroIsAreaChosen: 'true',
+};
 
 const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
 

@@ -93,6 +93,15 @@ export class Hand {
     }
   }
 
+  /** Nothing is pressed there. The app may have been closed meanwhile, and starts. */
+  async look(device: Device): Promise<void> {
+    const isClosed = this.tools.random() < 0.3;
+    this.tools.tell(isClosed ? 'opens the app' : 'is looked at', device);
+    await (isClosed ? device.page.close() : device.show(false));
+    await this.takeUp(device);
+    await device.calm();
+  }
+
   /** All have the network, end what they change, and look at the cart again. */
   async rest(): Promise<void> {
     const { devices } = this.household;

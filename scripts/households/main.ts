@@ -1,8 +1,9 @@
 /**
  * Lets one shopper shop on two devices at once, sometimes in a second tab besides, as households do: they fill the cart,
  * order, change placed orders, move them or give that up, cancel, log out and in, also on a new device, lend theirs to the
- * neighbour, reload, lose the network, and answer each dialog one way or another. Whatever they do, nobody gets another
- * order than was shown when its button was pressed, nothing vanishes, and nothing comes into another person's cart:
+ * neighbour, reload, lose the network, and answer each dialog one way or another. Meanwhile they look at a tablet on which
+ * they have chosen another branch. Whatever they do, nobody gets another order than was shown when its button was pressed,
+ * nothing vanishes, and nothing comes into another person's cart:
  *
  *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--notes FOLDER]
  *         [--acts more,sleep,kill] [--play "phone edit, laptop more"]

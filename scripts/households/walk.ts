@@ -3,7 +3,7 @@ import { type Browser, type BrowserContext, type Request, type Response, type Ro
 import { type Demo, startDemo } from '../../demo/server.ts';
 import { randomFrom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
-import { HOME, OTHER_BRANCH } from './detours.ts';
+import { ELSEWHERE, HOME, OTHER_BRANCH } from './detours.ts';
 import { type Amounts, Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
 import { NEIGHBOUR, UID, english, find } from './held.ts';
@@ -25,7 +25,11 @@ interface Options {
   play?: string[];
 }
 
-const SCREENS = { phone: { width: 390, height: 1800 }, laptop: { width: 1280, height: 1800 } };
+const SCREENS = {
+  phone: { width: 390, height: 1800 },
+  laptop: { width: 1280, height: 1800 },
+  tablet: { width: 820, height: 1800 },
+};
 const REST_AFTER = 15;
 /** Requests that tell how carts and orders have come about. */
 const TOLD = /carts|orders|_checkout|isDuplicateOrder|_cancelTokenPayment/;
@@ -39,6 +43,8 @@ export class Walk {
   private readonly household: Household;
   private readonly hand: Hand;
   private readonly began = Date.now();
+  /** There the shopper has chosen the other branch, and only looks: nothing comes of that. */
+  private tablet!: Device;
   /** Nothing gets lost while all look at what has become of it. */
   private isResting = false;
 
@@ -89,8 +95,10 @@ export class Walk {
     try {
       await this.fillCart();
       const [phone, laptop] = [await this.connect('phone'), await this.connect('laptop')];
+      this.tablet = new Device('tablet', await this.connect('tablet', ELSEWHERE), this.shop);
       await this.add('phone', phone);
       await this.add('laptop', laptop);
+      await this.open(this.tablet);
       if (random() < 0.25) await this.add('second tab of the phone', phone);
       await (play ? this.play(play) : this.wander(steps));
     } catch (error) {
@@ -122,20 +130,27 @@ export class Walk {
       const device = random() < 0.5 ? last : pick(devices);
       last = device;
       const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
+      const acts = [device, other].map(each => each && hand.act(each));
+      if (random() < 0.3) acts.push(hand.look(this.tablet));
       // A page that is just being left takes no more taps.
-      await Promise.all([device, other].map(each => each && hand.act(each).catch(nothing)));
+      await Promise.all(acts.map(act => act?.catch(nothing)));
       if (random() < 0.25) await sleep(random() * 600);
       else await device.calm();
       if (count % REST_AFTER === 0 || count === steps) await this.rest();
     }
   }
 
+  private get all(): Device[] {
+    return [...this.household.devices, this.tablet];
+  }
+
   private async play(steps: string[]): Promise<void> {
     for (const step of steps) {
       const [name, act] = step.trim().split(' ');
-      const device = this.household.devices.find(each => each.name === name);
+      const device = this.all.find(each => each.name === name);
       if (!device) throw new Error(`nobody has a ${name}`);
-      device.plan = [act];
+      if (device === this.tablet) await this.hand.look(device);
+      else device.plan = [act];
       while (device.plan.length) {
         await this.hand.act(device);
         await device.calm();
@@ -146,6 +161,7 @@ export class Walk {
 
   private async rest(): Promise<void> {
     this.isResting = true;
+    await this.hand.look(this.tablet);
     await this.hand.rest();
     if (!this.faults.length) await this.check();
     this.isResting = false;
@@ -187,7 +203,7 @@ export class Walk {
   private noteTraffic(request: Request, what: string): void {
     const { pathname } = new URL(request.url());
     if (!TOLD.test(pathname)) return;
-    const device = this.household.devices.find(({ page }) => page === request.frame().page());
+    const device = this.all.find(({ page }) => page === request.frame().page());
     const path = pathname.replace(/^.*\/(?=carts|users|orders)/, '');
     this.note(`    ${device?.name}: ${request.method()} ${path} ${what.slice(0, 900)}`);
   }
@@ -200,7 +216,7 @@ export class Walk {
     const after = steps.slice(-16).join('\n         ');
     console.log(`\nseed ${options.seed}, ${options.net} network, ${shop.name}: ${text}\n  after: ${after}`);
     console.log(`  carts: ${JSON.stringify(household.held.carts)}`);
-    for (const { name, page } of options.notes ? household.devices : []) {
+    for (const { name, page } of options.notes ? this.all : []) {
       const path = `${options.notes}/${options.seed}-${faults.length}-${name}.png`;
       this.shots.push(page.screenshot({ path }).catch(nothing));
     }
@@ -248,10 +264,11 @@ export class Walk {
     };
   }
 
-  private async connect(name: keyof typeof SCREENS): Promise<BrowserContext> {
+  private async connect(name: keyof typeof SCREENS, area: Record<string, string> = {}): Promise<BrowserContext> {
     const viewport = SCREENS[name];
     const { url: baseURL } = this.demo;
-    const localStorage = Object.entries(this.login()).map(([name, value]) => ({ name, value }));
+    const kept = Object.entries({ ...this.login(), ...area });
+    const localStorage = kept.map(([name, value]) => ({ name, value }));
     const storageState = { cookies: [], origins: [{ origin: baseURL, localStorage }] };
     const context = await this.browser.newContext({ viewport, baseURL, storageState, reducedMotion: 'reduce' });
     await context.clock.install();
