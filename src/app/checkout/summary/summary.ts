@@ -38,7 +38,7 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
   imports: [AnchorUISref, FILTERS, OrderContents, OrderTime, SummaryRows, SummaryTotal, UISref],
   templateUrl: './summary.html',
   styleUrls: ['./rows.scss', './summary.scss'],
-  host: { class: 'stack', '(document:visibilitychange)': 'comeBack()' },
+  host: { class: 'stack' },
 })
 export class CheckoutSummaryCtrl {
   private readonly chosen = inject(ChosenArea);
@@ -89,11 +89,6 @@ export class CheckoutSummaryCtrl {
     // The shopper may yet pay another way.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.fitEbt();
-  }
-
-  /** Another tab or device may have changed the cart meanwhile, and what is ordered is what the back end has. */
-  protected comeBack(): void {
-    if (!document.hidden && !this.steps.isPlacing) quietly(this.cart.init());
   }
 
   /** The back end has priced the cart anew. */
