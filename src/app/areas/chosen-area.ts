@@ -31,8 +31,8 @@ export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
 
 /**
- * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others; `AreaChoice` does
- * so for an area that the shopper has picked, and sees to what follows from that.
+ * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others. What the shopper
+ * picks in the `ChooseAreaDialog` goes by `AreaChoice`, which tells the back end first; then the dialog has the cart follow.
  */
 @Injectable({ providedIn: 'root' })
 export class ChosenArea {

@@ -67,7 +67,7 @@ export class AreaLimit {
     for (const { id, quantity } of lines) if (quantity && this.cut.lines[id]) this.forget(id);
   }
 
-  /** The shopper has chosen another area; `extra` lines count as newest. */
+  /** The shopper has chosen another area, for which the cart is checked; `extra` lines count as newest. */
   async follow(extra?: CartLine[]): Promise<void> {
     const limit = await this.limit();
     if (this.isOwnCart) this.bringBack(limit);

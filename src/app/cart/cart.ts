@@ -309,8 +309,8 @@ export class Cart {
   }
 
   /**
-   * To be called in another area: marks the newest product lines removed that it doesn't take, and brings back what only the
-   * one before didn't take. `extraLines` count as newest.
+   * To be called in another area: marks the newest product lines removed that it doesn't take, brings back what only the one
+   * before didn't take, and has the cart checked. `extraLines` count as newest.
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => this.areaLimit.follow(extraLines);
 

@@ -18,7 +18,7 @@ export interface QuantityRecord {
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Lines entered the cart. Only those that the server's answer brought say whether an addition was told before. */
+    /** Lines entered the cart. Without `isSecondTime` they were put in here just now; true says that they are no news. */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** The shopper added lines. */
     'cart.lines.add.click': { lines: CartLine[] };

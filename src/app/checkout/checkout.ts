@@ -14,7 +14,7 @@ import { DraftOrigin } from './draft-origin';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 
-/** The way into the checkout. */
+/** Stands around all screens of the checkout, and leads to the first one. */
 @Component({
   selector: 'qv-checkout',
   imports: [CartUnreachable, LoadFailed, TranslatePipe, UIView],

@@ -81,7 +81,7 @@ export class Orders {
     this.events.on('checkout', () => (this.hadOpenOrder = true));
   }
 
-  /** The placed order that the cart edits. All but the edit itself ask for it here. */
+  /** The placed order that the cart edits, as `OrderEdit` knows it. */
   get orderInEdit(): Order | null {
     return this.edit.order;
   }
