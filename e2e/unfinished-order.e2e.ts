@@ -49,7 +49,7 @@ test('an order to another town keeps its area and its step, until the stored add
   await expect(page).toHaveURL(/address$/);
 });
 
-test('who changes their address in another tab while the checkout is open has the order brought there', async ({
+test('who changes their address in another tab has the open order brought there, with the note for it', async ({
   page,
   demo,
 }) => {
@@ -62,10 +62,15 @@ test('who changes their address in another tab while the checkout is open has th
   await comeBack();
   await page.waitForTimeout(500);
   await expect(page).toHaveURL(/payment$/);
+  await page.locator('checkout-view-indicator button').first().click();
+  await page.getByLabel('More details').fill('Ring twice');
+  await next(page).click();
+  await expect(page).toHaveURL(/times$/);
   Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
   await comeBack();
   await expect(page).toHaveURL(/address$/);
   await expect(page.getByLabel('House number')).toHaveValue('99');
+  await expect(page.getByLabel('More details')).toHaveValue('Ring twice');
 });
 
 test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({

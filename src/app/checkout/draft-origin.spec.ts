@@ -38,7 +38,7 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   const { chosen, settings } = shop;
   const [draft, origin] = [TestBed.inject(OrderDraft), TestBed.inject(DraftOrigin)];
   draft.begin({ method: 'delivery', state: 'summary', paymentDetails: { paymentMethod: 'CreditCard' } });
-  keepDetails({ address: { friendlyName: 'Rosa' } }, 1);
+  keepDetails({ address: { typed: { friendlyName: 'Rosa' }, begun: {} } }, 1);
   let leave!: () => void;
   origin.follow({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
   // What the shopper does in the checkout is no reason to begin anew.

@@ -76,11 +76,17 @@ export class AddressForm {
     return this.place.address;
   }
 
-  /** Begins with that address, which the form writes to. `stored` is the one that the back end keeps. */
-  async load(address: FormAddress, { stored, isAccount = false }: { stored?: FormAddress; isAccount?: boolean } = {}) {
+  /**
+   * Begins with that address, which the form writes to. `stored` is the one that the back end keeps, `begun` what the address
+   * was before the shopper changed it.
+   */
+  async load(
+    address: FormAddress,
+    { stored, begun, isAccount = false }: { stored?: FormAddress; begun?: FormAddress; isAccount?: boolean } = {},
+  ) {
     const { place } = this;
     Object.assign(place, { address, storedAddress: stored && { ...stored } });
-    this.begun = { ...address };
+    this.begun = begun ?? { ...address };
     this.isAccount = isAccount;
     this.showErrors = false;
     // The account begins anew after each saving, and asks once a visit.

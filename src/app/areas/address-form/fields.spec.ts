@@ -6,6 +6,7 @@ const now: FormAddress = { ...begun, street: 'Dizengoff', text1: 'Dizengoff 99',
 
 it.each<[what: string, typed: FormAddress, now: FormAddress | undefined, sent: FormAddress]>([
   ['a detail goes to the address that another device has saved', { text2: 'Bell' }, now, { ...now, text2: 'Bell' }],
+  ['so does whom an order is for', { friendlyName: 'Rosa' }, now, { ...now, friendlyName: 'Rosa' }],
   ['another place is sent as it shows', { street: 'Allenby' }, now, { ...begun, street: 'Allenby' }],
   ['a first address is sent as it shows', { text2: 'Bell' }, undefined, { ...begun, text2: 'Bell' }],
 ])('%s', (_, typed, now, sent) => expect(changedOnTop({ ...begun, ...typed }, begun, now)).toEqual(sent));

@@ -86,8 +86,8 @@ export function isSameAddress(address: FormAddress, other: FormAddress): boolean
   return properties.every(each => String(address[each] ?? '') === String(other[each] ?? ''));
 }
 
-/** Said of a place beside where it is. */
-const DETAILS = ['entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
+/** Said of a place beside where it is, and who is there. */
+const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
 
 /**
  * What was changed of the address that a form began with, on top of the one that holds now. A place is one thing: its

@@ -6,7 +6,7 @@ import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
-import { FieldKey, isSameAddress } from '../../areas/address-form/fields';
+import { FieldKey, changedOnTop, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import { checkAddressFields } from '../../areas/address-text';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -72,7 +72,7 @@ export class CheckoutAddressCtrl {
 
   /** Finds out what is asked of the address. */
   protected readonly load = task(async () => {
-    await this.form.load(this.details, { stored: this.user.settings.addresses?.[0] });
+    await this.form.load(this.details, { stored: this.user.settings.addresses?.[0], begun: this.known });
     const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
     if (pinned) await this.form.place.pin(pinned);
   });
@@ -123,7 +123,8 @@ export class CheckoutAddressCtrl {
     const { draft, known } = this;
     this.point = point;
     draft.mobilePhone ??= mobilePhone;
-    Object.assign(this.details, { ...(address ?? known), addressId: known.addressId, ...this.details });
+    const given = address ? changedOnTop(address.typed, address.begun, known) : known;
+    Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
   /** What differs from the shopper's record. */
@@ -134,7 +135,7 @@ export class CheckoutAddressCtrl {
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
     const id = this.draft.isDelivery ? undefined : this.draft.timesDetails?.branchArea?.area.id;
     return {
-      address: isOther && isWhole ? details : undefined,
+      address: isOther && isWhole ? { typed: details, begun: known } : undefined,
       mobilePhone: phone.isChanged ? phone.mobilePhone : undefined,
       point: id ? { id, from: this.chosen.branchAreaId } : undefined,
     };

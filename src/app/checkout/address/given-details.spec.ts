@@ -4,7 +4,7 @@ afterEach(() => vi.useRealTimers());
 
 it('what was given for an order is its shopper’s alone, and forgotten after a day or when nothing is left of it', () => {
   vi.useFakeTimers();
-  const address = { city: 'Haifa' };
+  const address = { typed: { city: 'Haifa' }, begun: {} };
   keepDetails({ address }, 501);
   vi.advanceTimersByTime(23 * 60 * 60 * 1000);
   expect(keptDetails(501)).toEqual({ address });

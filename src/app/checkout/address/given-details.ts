@@ -10,7 +10,8 @@ import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
 /** What a shopper gives for the next order and nobody has stored yet. */
 export interface GivenDetails {
-  address?: AddressDetails;
+  /** And what its form began with, which may have changed by the time that the shopper comes back. */
+  address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
   /** Where to pick the order up, for who shops in that area. */
   point?: { id: number; from?: number };
