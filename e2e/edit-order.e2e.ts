@@ -1,3 +1,4 @@
+import { shopTime } from '../demo/areas.ts';
 import {
   RICE,
   changeTimeSlot,
@@ -9,7 +10,7 @@ import {
   toLaunch,
   toSlots,
 } from './placed-order.ts';
-import { cart, expect, follow, loseCode, losePricing, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, logIn, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -229,5 +230,23 @@ test.describe('where a changed order needs its card once more', () => {
     await asked.getByLabel('CVV').fill('123');
     await asked.getByRole('button', { name: 'Confirm Update' }).click();
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
+  });
+});
+
+test.describe('where orders may be changed until they are packed', () => {
+  test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
+
+  test('the thanks say until when an order may move, as long as it may', async ({ page, demo }) => {
+    await logIn(page, demo);
+    const order = openOrder(demo);
+    const until = page.getByText('You can change your order and its delivery time until');
+    await page.goto(`/cart/checkout/finish/${order.id}`);
+    await expect(until).toBeVisible();
+    const inHours = (hours: number) => new Date(shopTime(demo.state).getTime() + hours * 3_600_000).toISOString();
+    Object.assign(order, { shippingTimeFrom: inHours(2), shippingTimeTo: inHours(4) });
+    await page.reload();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByRole('button', { name: 'Edit order' })).toBeVisible();
+    await expect(until).toHaveCount(0);
   });
 });

@@ -1,6 +1,7 @@
 import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { User } from '../../account/user';
+import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
 import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
@@ -12,7 +13,7 @@ import { quietly } from '../../frame/quietly';
 import { roundNumber } from '../../frame/round-number';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
-import { calculateLastUpdateOrderDateTime, checkIsPremiumEditOrderToggled } from '../../orders/edit/edit-policy';
+import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { ORDER_STATUSES } from '../../orders/enums';
 import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
@@ -57,6 +58,7 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly giveWay = givingWayTo('app.home');
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
+  private readonly times = inject(QvDeliveryTimesService);
   protected readonly user = inject(User).settings;
   protected readonly thanksFor = thanksFor;
 
@@ -130,9 +132,9 @@ export class CheckoutFinishCtrl implements OnInit {
       this.order = order;
     }
     this.tellAnalytics(order);
-    if (!checkIsPremiumEditOrderToggled() || !isRegular) return;
-    const start = (isMoved ? undefined : chosen) ?? order.shippingTimeFrom;
-    this.last = calculateLastUpdateOrderDateTime(start);
+    const last = calculateLastUpdateOrderDateTime(order.shippingTimeFrom);
+    // The device may be where it is earlier than in the shop.
+    if (checkCanUpdateTimeSlot(order) && last! > this.times.now()) this.last = last;
   }
 
   private tellAnalytics({ lines = [] }: Order): void {
