@@ -188,8 +188,9 @@ export class ExternalCheckoutFinishCtrl {
     const order = (await quietly(asked)) ?? { id };
     this.events.emit('checkout', order);
     const { options } = this.checkoutData?.request ?? {};
+    const ordered = options?.address;
     // An address without a known place has come back without saying so.
-    const address = options?.address && { externalPlaceId: null, ...options.address };
+    const address = ordered && { ...ordered, externalPlaceId: ordered.externalPlaceId ?? null };
     if (isKnown && options) void this.record.learn({ ...options, address }).then(() => this.users.refresh());
     if (options?.cartId !== this.cart.serverCartId) return;
     beginNextCart(this.cart, order.lines && quantitiesOf(order));
