@@ -7,12 +7,14 @@ import { quietly } from '../frame/quietly';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { ShopperArea } from './shopper-area';
+import { renewTypedPlace } from './typed-place';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
   provideAppInitializer(() => {
     const [chosen, shopperArea, user] = [inject(ChosenArea), inject(ShopperArea), inject(User)];
+    renewTypedPlace(chosen);
     // Who has yet to order has chosen their area before they logged in.
     inject(Events).on('login', async () => {
       const settings = await quietly(user.getKnownUserSettings());

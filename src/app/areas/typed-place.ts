@@ -1,6 +1,7 @@
 import { NEW_ADDRESS_KEY } from '../account/enums';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
+import { whenLeaving } from '../frame/when-leaving';
 import type { ChosenArea } from './chosen-area';
 import type { AddressComponent } from './types';
 
@@ -34,6 +35,9 @@ export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
   if ('address' in typed) chosen.setLocalStorageItem(ADDRESS, address);
   if ('components' in typed) chosen.setLocalStorageItem(COMPONENTS, components && JSON.stringify(components));
 }
+
+/** Whoever comes back within a day still finds it, however long ago they typed it. */
+export const renewTypedPlace = (chosen: ChosenArea): void => whenLeaving(() => keepTypedPlace(chosen, typedPlace()));
 
 /** Once the shopper's record has the address: with them goes what was given for the next order. */
 export function forgetTypedTexts(): void {

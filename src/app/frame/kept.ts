@@ -79,7 +79,7 @@ const ON_DEVICE = {
   ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
   userLoginData: ['shopper'],
-  // A guest may have asked for somebody else, and who orders days later, too.
+  // A guest may have asked for somebody else, and who comes back days later, too. Each visit renews them.
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],
   zentaroTypedAreaText: ['shopper', DAY],

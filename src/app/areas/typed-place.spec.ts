@@ -1,0 +1,21 @@
+import { TestBed } from '@angular/core/testing';
+import { Config } from '../frame/config/config';
+import { ChosenArea } from './chosen-area';
+import { keepTypedPlace, renewTypedPlace, typedPlace } from './typed-place';
+
+const HOUR = 60 * 60_000;
+
+it('what was typed to find the area is there for who comes back each evening, and gone a day after the last visit', () => {
+  vi.useFakeTimers();
+  TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: {} }] });
+  const chosen = TestBed.inject(ChosenArea);
+  TestBed.runInInjectionContext(() => renewTypedPlace(chosen));
+  keepTypedPlace(chosen, { area: 'Haifa' });
+  const comeBackAfter = (hours: number) => {
+    vi.advanceTimersByTime(hours * HOUR);
+    document.dispatchEvent(new Event('visibilitychange'));
+    return typedPlace().area;
+  };
+  expect([23, 23, 23, 25].map(comeBackAfter)).toEqual(['Haifa', 'Haifa', 'Haifa', null]);
+  vi.useRealTimers();
+});
