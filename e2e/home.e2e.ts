@@ -320,6 +320,24 @@ test.describe('where express delivery is offered', () => {
     expect(await filters()).toEqual([]);
   });
 
+  test('the cart is charged for the way to deliver that was chosen', async ({ page, demo }) => {
+    demo.state.sessions.set('token', 501);
+    const lines = new Map(
+      [1002, 9001].map(id => [`${id}`, { retailerProductId: id, quantity: 1, type: id === 9001 ? 2 : 1 }]),
+    );
+    demo.state.carts.set(1, { id: 1, lines });
+    await page.addInitScript(() => {
+      Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
+    });
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Next delivery' }).click();
+    const fee = () => [...lines.values()].find(({ type }) => type === 2)?.retailerProductId;
+    await page.getByRole('button', { name: 'Express delivery' }).click();
+    await expect.poll(fee).not.toBe(9001);
+    await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
+    await expect.poll(fee).toBe(9001);
+  });
+
   test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page, demo }) => {
     const { retailer, takenSlots } = demo.state;
     for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);

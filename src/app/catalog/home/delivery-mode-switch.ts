@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
-import { isStoredAreaChosen } from '../../areas/chosen-area';
+import { ChosenArea, isStoredAreaChosen } from '../../areas/chosen-area';
+import { ShopperArea } from '../../areas/shopper-area';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
 import { fitExpress } from '../../areas/fit-express';
@@ -59,11 +60,13 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
 })
 export class DeliveryModeSwitch {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly edit = inject(OrderEdit);
   private readonly mDesign = inject(MDesign);
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
+  private readonly shopperArea = inject(ShopperArea);
 
   protected readonly scheduled = SCHEDULED;
   protected readonly express = EXPRESS;
@@ -89,7 +92,9 @@ export class DeliveryModeSwitch {
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
     this.isAsking = false;
     // Who keeps scheduled delivery keeps its area, too, which may be where they pick up.
-    if (isRefused) this.delivery.follow(SCHEDULED);
-    else this.delivery.choose(mode);
+    if (isRefused) return this.delivery.follow(SCHEDULED);
+    this.delivery.choose(mode);
+    const area = this.chosen.getBranchArea();
+    if (area) await this.shopperArea.moveTo(area);
   }
 }
