@@ -79,7 +79,7 @@ const VIDEO_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 };
 
-/** The video services: one streams the shop's own (`scripts/video.ts` made it), the other shows a card that names the video. */
+/** The video services: one streams the shop's own, the other shows a card that names the video. */
 export function videoRoutes(server: Routes): void {
   server.get(
     '/video/:name',

@@ -3,16 +3,17 @@
  * into demo/data/photographs: npx tsx scripts/scenes.ts
  * They are photographs in a real shop, so phones shouldn't have to draw them.
  */
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { chromium } from '@playwright/test';
 import { homeComponents } from '../demo/data/home.ts';
 import { drawIcon, drawLogo, drawPattern, drawProduct, drawScene, photographOf } from '../demo/data/pictures.ts';
 import { tags } from '../demo/data/tags.ts';
 import { drawOffer, drawRecipe } from '../demo/pictures.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
 import { createState } from '../demo/state.ts';
-import { openDrawingPage } from './drawing-page.ts';
+import { findChromium } from './chromium.mjs';
 
 /** One picture serves every language, so numbers are all that most of them say. */
 const SCENES: Record<string, Parameters<typeof drawScene>> = {
@@ -30,7 +31,15 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
 const POSTERS = ['barbecue', 'no-waste', 'no-waste.hebrew'];
 const GROUNDS = ['market', 'breakfast', 'dinner'];
 
-const { browser, page, style } = await openDrawingPage();
+/** Brings the fonts of the drawings' words. */
+const fonts = ['latin', 'hebrew'].map(script => {
+  const name = `node_modules/@fontsource/open-sans/files/open-sans-${script}-800-normal.woff2`;
+  return `@font-face { font-family: ${script}; src: url(data:font/woff2;base64,${readFileSync(name, 'base64')}) }`;
+});
+const style = `<style>body { margin: 0 } svg { display: block } text { font-family: latin, hebrew } ${fonts.join(' ')}</style>`;
+
+const browser = await chromium.launch({ executablePath: findChromium() });
+const page = await browser.newPage();
 for (const [name, [ground, things, title]] of Object.entries(SCENES)) {
   await keepScene(name, drawScene(ground, things, title));
   if (POSTERS.includes(name)) await keepScene(`${name}.wide`, drawScene(ground, things, title, 1000), 2000);
