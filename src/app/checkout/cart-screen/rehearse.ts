@@ -1,7 +1,6 @@
 import { EnvironmentInjector, Type, createComponent } from '@angular/core';
 import { UIRouter } from '@uirouter/angular';
 import { idle } from '../../frame/later';
-import { inLanguage } from '../../frame/routing/language-path';
 import { fetchScreen } from '../../frame/routing/screen';
 import { Cart } from '../../cart/cart';
 import { QvCartLine } from '../../cart/cart-line/cart-line';
@@ -10,10 +9,10 @@ import { CartBar } from './cart-bar';
 
 /**
  * Gets the cart's screen ready while the browser is idle. What a phone does for the first time takes it several times as
- * long as ever after: so the address is looked up once, and a line and the bar are drawn where nobody sees them.
+ * long as ever after: so a line and the bar are drawn where nobody sees them.
  */
 export async function rehearse(environmentInjector: EnvironmentInjector): Promise<void> {
-  const { stateService, urlService } = environmentInjector.get(UIRouter);
+  const { stateService } = environmentInjector.get(UIRouter);
   const draw = async (part: Type<unknown>, inputs: object = {}) => {
     await idle();
     const drawn = createComponent(part, { environmentInjector });
@@ -22,8 +21,6 @@ export async function rehearse(environmentInjector: EnvironmentInjector): Promis
     drawn.destroy();
   };
   await fetchScreen(stateService.get('app.cart'));
-  await idle();
-  urlService.match({ path: inLanguage('/cart') });
   const line = Object.values(environmentInjector.get(Cart).lines).find(({ type }) => type === CART_LINE_TYPES.PRODUCT);
   if (line) await draw(QvCartLine, { line });
   await draw(CartBar);

@@ -7,7 +7,6 @@ import { followFailures } from './failed-steps';
 import { inLanguage, languagePrefix } from './language-path';
 import { heedLatestWish } from './latest-wish';
 import { nameShop } from './named-shop';
-import { registerOnDemand } from './on-demand';
 import { fetchScreens } from './screen';
 
 /** Old addresses and the new ones that they lead to; the query is carried over. */
@@ -47,10 +46,11 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     pattern: /-?\d+/,
   });
 
-  registerOnDemand(router, states, REDIRECTS, (from, to) => {
+  for (const [from, to] of Object.entries(REDIRECTS)) {
     const target = router.urlMatcherFactory.compile(languagePrefix + to);
     rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + query(url!));
-  });
+  }
+  for (const state of states) router.stateRegistry.register(state);
   rules.otherwise((_match, url) => inLanguage('/' + query(url!)));
 
   const { transitionService } = router;
