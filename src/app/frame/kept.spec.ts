@@ -23,10 +23,8 @@ it('on a site of several retailers each has its cart, until the shopper leaves',
   const { mobileData } = qv;
   const at = (retailerId: number) =>
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
-  // As an older version kept it.
-  localStorage.setItem('serverCartId', '7');
   at(1);
-  expect(onDevice.getItem('serverCartId')).toBe('7');
+  onDevice.setItem('serverCartId', '7');
   onDevice.clear(OF_RETAILER);
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();

@@ -146,14 +146,7 @@ export class Kept<Key extends string> {
   getItem(key: Key): string | null {
     const until = this.storage.getItem(untilKey(key));
     if (until && Date.now() > Number(until)) this.removeItem(key);
-    const name = nameOf(key);
-    const common = name === key ? null : this.storage.getItem(key);
-    // An older version kept it for whichever retailer was the last.
-    if (common !== null) {
-      if (this.storage.getItem(name) === null) this.storage.setItem(name, common);
-      this.storage.removeItem(key);
-    }
-    return this.storage.getItem(name);
+    return this.storage.getItem(nameOf(key));
   }
 
   setItem(key: Key, value: string): void {

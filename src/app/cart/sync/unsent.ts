@@ -157,10 +157,8 @@ function begin(changes: Changes, unsent: Unsent): void {
 /** What was stored, as far as it concerns that cart. */
 function unsentIn(text: string | null, cartId?: number): Unsent {
   const stored = read(text);
-  const { additions, at, isForOrder, lines, sent, there } = stored;
-  // It may have been a text.
-  const storedId = Number(stored.cartId ?? 0);
-  if (storedId === (cartId ?? 0)) return stored;
+  const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
+  if (storedId === cartId) return stored;
   // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
@@ -168,11 +166,7 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
   return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)) };
 }
 
-/** In today's form. */
 function read(text: string | null): Unsent {
-  const stored = tryParseJson<Partial<Unsent>>(text, {});
-  const { lines = {} } = stored;
-  // An older version didn't say how much of it was put in.
-  const there = Object.fromEntries(Object.entries(lines).map(([key, line]) => [key, amountIn(line)]));
-  return { additions: {}, agreed: {}, at: {}, lines, sent: [], there, typed: [], ...stored };
+  const nothing = { additions: {}, agreed: {}, at: {}, lines: {}, sent: [], there: {}, typed: [] };
+  return { ...nothing, ...tryParseJson<Partial<Unsent>>(text, {}) };
 }

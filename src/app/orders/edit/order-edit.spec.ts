@@ -305,8 +305,7 @@ it('whoever begins to edit an order that another device has in edit hears at onc
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  // As an earlier version noted it.
-  ['gave it up', { givenUp: { [`${MILK}0`]: 2 }, isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['gave it up', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
   ['began it, and the cart from before was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
     'began it, and the cart from before is still there',
