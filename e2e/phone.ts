@@ -17,7 +17,6 @@ export async function inShell(page: Page, platform: 'android' | 'ios' = 'android
     const marker = {
       on,
       setPosition: (at: unknown) => calls.push(`pin ${JSON.stringify(at)}`),
-      showInfoWindow: () => 0,
     };
     const moveCamera = (camera: { target: unknown }) => {
       listeners['camera_target_changed'](camera);

@@ -248,7 +248,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
 }
 
 /** Pictures of one turn. */
-export const SIDES = 24;
+const SIDES = 24;
 
 function otherPictures(id: number, drawing: Drawing, fromAllSides: boolean): ProductImage[] {
   const [content, sides] = [`${PICTURES}/contents/${id}/{{size}}.svg`, `${PICTURES}/sides/{{size}}`];

@@ -23,7 +23,6 @@ export interface NativeShell {
   analytics?: NativeAnalytics;
   attribution?: Attribution;
   facebook?: FacebookLogin;
-  printer?: { print(html: string, options: { name: string }): void };
 }
 
 export interface AppVersion {
@@ -130,7 +129,6 @@ export interface NativeMap {
 export interface NativeMarker {
   on(event: string, listener: () => void): void;
   setPosition(position: MapPosition): void;
-  showInfoWindow(): void;
 }
 
 export interface NativeInfoWindow {
