@@ -179,7 +179,6 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 describe.each([
   ['before the cart is read again', 0],
   ['before the changes since are sent', 1],
-  ['after all else', 2],
 ])('a request from before a reload that arrives %s', (_name, answersBefore) => {
   it.each([
     ['a higher quantity', 3, [['10', 3]]],
@@ -218,38 +217,4 @@ describe.each([
     expect(lines(cart.getLines().map(each => [each.id, each]))).toEqual(expected);
     vi.useRealTimers();
   });
-});
-
-it('a request that arrives after newer ones were taken, and before a reload, undoes nothing', async () => {
-  vi.useFakeTimers();
-  localStorage.clear();
-  const carts = new Carts();
-  const lost: CartRequest[] = [];
-  const answer = async (request: CartRequest) => {
-    if (carts.lines.size !== 1 || lost.length) return carts.take(request);
-    lost.push(JSON.parse(JSON.stringify(request)) as CartRequest);
-    throw { statusCode: 0 };
-  };
-  const { cart } = createCart({ answer });
-  await cart.addLine({ product: product(1) });
-  await vi.advanceTimersByTimeAsync(600);
-  cart.plusQuantity(cart.lines['10']);
-  void cart.addLine({ product: product(2) });
-  await vi.advanceTimersByTimeAsync(600);
-  cart.plusQuantity(cart.lines['10']);
-  cart.removeLine(cart.lines['20'], true);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(lines(carts.lines)).toEqual([['10', 3]]);
-  carts.take(lost[0]);
-  expect(lines(carts.lines)).toEqual([
-    ['10', 2],
-    ['20', 1],
-  ]);
-
-  close();
-  const after = createCart({ answer }).cart;
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(lines(carts.lines)).toEqual([['10', 3]]);
-  expect(lines(after.getLines().map(each => [each.id, each]))).toEqual([['10', 3]]);
-  vi.useRealTimers();
 });

@@ -18,9 +18,8 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   const open = known.unwanted ? [] : [...waiting.keys()].filter(key => !changes.isSent(key));
   const joined = open.filter(key => joinLine(changes, key, amounts.get(key) ?? 0));
   known.take(amounts);
-  // Though nothing waits of them, the server has these otherwise than the shopper wants them.
-  for (const key of known.isRead ? undoneIn(changes, there) : unwantedIn(changes, there)) {
-    waiting.put(key, { line: lines[key] ? undefined : deletionOf(there.get(key)!) });
+  for (const key of known.isRead ? [] : unwantedIn(changes, there)) {
+    waiting.put(key, { line: deletionOf(there.get(key)!) });
     changes.underway!.hasNext = true;
   }
   return joined.flatMap(key => lines[key] ?? []);
@@ -69,15 +68,6 @@ const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] 
   [...there].flatMap(([key, from]) =>
     !changes.has(key) && !changes.lines[key] && changes.known.isUnwanted(from) ? key : [],
   );
-
-/** A request that was given up has arrived late, and has undone what was agreed on since of these lines. */
-const undoneIn = (changes: Changes, there: Map<string, ServerLine>): string[] => {
-  const { known, lines } = changes;
-  return Object.keys(known.unanswered.lines).filter(key => {
-    const server = { quantity: known.amountOf(key), comments: there.get(key)?.comments };
-    return !changes.has(key) && known.unanswered.hasUndone(key, lines[key], server);
-  });
-};
 
 /**
  * The cart has been ordered, perhaps on another device: how much of each line that is wanted here went with it. The rest

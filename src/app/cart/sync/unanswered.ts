@@ -1,13 +1,8 @@
-import type { RequestLine, RequestLines } from '../types';
+import type { RequestLines } from '../types';
 import { amountIn } from './server-line';
 
 /** So long may a request that got no answer still be on its way. */
 const MAY_COME = 60_000;
-
-interface State {
-  quantity?: number;
-  comments?: string;
-}
 
 /** What a request carried that got no answer. */
 export interface Late {
@@ -18,10 +13,7 @@ export interface Late {
 
 export const late = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
-/**
- * What requests carried that got no answer: until the cart is read, nobody knows whether the server has it. They may also
- * reach it after newer ones, and undo them.
- */
+/** What requests carried that got no answer: until the cart is read, nobody knows whether the server has it. */
 export class Unanswered {
   constructor(private requests: Late[] = []) {}
 
@@ -29,14 +21,9 @@ export class Unanswered {
     return this.requests;
   }
 
-  /** What may still come. */
-  private get coming(): Late[] {
-    return this.requests.filter(({ until }) => Date.now() < until);
-  }
-
-  /** The cart has been read. */
+  /** The cart has been read. Some may still be on their way. */
   noteRead(): void {
-    this.requests = this.coming;
+    this.requests = this.requests.filter(({ until }) => Date.now() < until);
   }
 
   /** One of them carried the line, and wanted so much of it if that is given. */
@@ -58,30 +45,7 @@ export class Unanswered {
     for (const { lines } of this.requests) delete lines[key];
   }
 
-  /** The lines that may still come, by key, as one of the requests has them. */
-  get lines(): RequestLines {
-    return Object.assign({}, ...this.coming.map(({ lines }) => lines));
-  }
-
   add(lines: RequestLines): void {
     this.requests.push(late(lines));
   }
-
-  /** Whether such a request wants the line otherwise than it was agreed on since. */
-  mayUndo(key: string, agreed: RequestLine): boolean {
-    return this.coming.some(({ lines: { [key]: line } }) => line && !isSame(stateOf(line), stateOf(agreed)));
-  }
-
-  /** Whether the server has the line as such a request wanted it, and not as it was agreed on since. */
-  hasUndone(key: string, agreed?: State, server?: State): boolean {
-    if (isSame(agreed, server)) return false;
-    const undoing = this.coming.find(({ lines: { [key]: line } }) => line && isSame(stateOf(line), server));
-    delete undoing?.lines[key];
-    return !!undoing;
-  }
 }
-
-const stateOf = (line: RequestLine): State | undefined => ('delete' in line ? undefined : line);
-
-const isSame = (a?: State, b?: State): boolean =>
-  (a?.quantity || 0) === (b?.quantity || 0) && (!a?.quantity || (a.comments || '') === (b?.comments || ''));

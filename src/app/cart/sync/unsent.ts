@@ -5,7 +5,7 @@ import type { RequestLines } from '../types';
 import { Additions } from './additions';
 import type { Changes } from './changes';
 import { Known, type Unwanted } from './known';
-import { additionsBeyond, amountIn, deletionOf, serverLine, withAmount } from './server-line';
+import { additionsBeyond, amountIn, withAmount } from './server-line';
 import { type Late, late } from './unanswered';
 import { isOld, linesOf } from './waiting';
 
@@ -30,8 +30,6 @@ interface Unsent {
   additions: Additions['byKey'];
   /** What requests carried that had no answer. */
   sent: Late[];
-  /** How the lines of such requests stand since. */
-  agreed: RequestLines;
   /** What leaves the server's cart besides: everything else, or the lines with these keys. */
   unwanted?: Unwanted;
   unwantedUntil?: number;
@@ -58,7 +56,7 @@ export function keepUnsent(changes: Changes, cartId?: number): void {
   if (others && hasNone) return void (changes.stored = null);
   adopt(changes, unsentIn(others, cartId));
   const unsent = unsentOf(changes, cartId);
-  changes.stored = hasNone && !Object.keys(unsent.agreed).length ? null : JSON.stringify(unsent);
+  changes.stored = hasNone ? null : JSON.stringify(unsent);
   if (changes.stored) onDevice.setItem(KEY, changes.stored);
   else onDevice.removeItem(KEY);
 }
@@ -79,7 +77,6 @@ function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: U
     waiting.put(key, { line: withAmount(line, quantity), at: at[key], isTyped });
     known.doubt();
   }
-  // Of other lines this tab doesn't know what was agreed on since: a late request can't be told from a new one.
   known.unanswered.learn(sent, key => changes.has(key));
 }
 
@@ -89,15 +86,13 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
   // The request under way may fail.
   const all = [...underway, ...waiting.all];
   const lines = linesOf(all);
-  const agreed = agreedOn(changes);
   for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
-  const there = Object.keys({ ...lines, ...agreed }).filter(key => known.has(key));
+  const there = Object.keys(lines).filter(key => known.has(key));
   return {
     owner: changes.owner,
     cartId,
     keptAt: Date.now(),
     lines,
-    agreed,
     there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
     at: Object.fromEntries(all.map(([key, { at }]) => [key, at])),
     typed: all.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
@@ -109,16 +104,7 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
   };
 }
 
-/** How the lines stand that a late request may undo. */
-function agreedOn({ known, lines }: Changes): RequestLines {
-  const sent = known.isRead ? Object.entries(known.unanswered.lines) : [];
-  return Object.fromEntries(sent.map(([key, line]) => [key, lines[key] ? serverLine(lines[key]) : deletionOf(line)]));
-}
-
-/**
- * Begins with what an earlier page left to be sent to that cart, and what the server had taken but a late request may
- * have undone since.
- */
+/** Begins with what an earlier page left to be sent to that cart. */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
   changes.stored = storedFor(changes.owner);
   begin(changes, unsentIn(changes.stored, cartId));
@@ -141,14 +127,13 @@ export function takeBack(changes: Changes, cartId?: number): number | undefined 
 }
 
 function begin(changes: Changes, unsent: Unsent): void {
-  const { lines, agreed, there, at, typed } = unsent;
+  const { lines, there, at, typed } = unsent;
   changes.forget();
   changes.isForOrder = !!unsent.isForOrder;
   changes.additions = new Additions(unsent.additions);
   const known = (changes.known = new Known(unsent.sent));
   if (!isOld(unsent.keptAt)) known.begin(unsent.unwanted, unsent.unwantedUntil);
-  const inDoubt = Object.entries(agreed).filter(([key, line]) => known.unanswered.mayUndo(key, line));
-  for (const [key, line] of [...inDoubt, ...Object.entries(lines)]) {
+  for (const [key, line] of Object.entries(lines)) {
     changes.waiting.put(key, { line, at: at[key], isTyped: typed.includes(key) });
     if (key in there) known.set(key, there[key]);
   }
@@ -167,6 +152,6 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
 }
 
 function read(text: string | null): Unsent {
-  const nothing = { additions: {}, agreed: {}, at: {}, lines: {}, sent: [], there: {}, typed: [] };
+  const nothing = { additions: {}, at: {}, lines: {}, sent: [], there: {}, typed: [] };
   return { ...nothing, ...tryParseJson<Partial<Unsent>>(text, {}) };
 }
