@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { createRetailer } from '../demo/data/retailer.ts';
 import { expect, follow, test } from './shop.ts';
 
 const products = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
@@ -49,4 +50,30 @@ test('who finds their branch closed for the day has their area again on the next
   await page.reload();
   await isBack;
   expect(await page.evaluate(() => localStorage.getItem('zentaroBranchAreaId'))).toBe('101');
+});
+
+test.describe('in a shop that asks for the area at once', () => {
+  const { branches } = createRetailer();
+  const third = { ...branches[1], id: 3, areas: [{ ...branches[1].areas![0], id: 301 }] };
+  test.use({ settings: { chooseAreaOnEnterSite: true }, retailer: { branches: [...branches, third] } });
+
+  test('who finds their branch closed for the day isn’t asked, and is there again when it opens', async ({
+    page,
+    demo,
+  }) => {
+    const [own] = demo.state.retailer.branches;
+    own.isOnline = false;
+    await page.clock.install();
+    await page.goto('/categories/200/products');
+    await products(page).click();
+    await page.waitForLoadState('networkidle');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    own.isOnline = true;
+    const isBack = page.waitForRequest(/\/branches\/1\//);
+    await page.clock.fastForward('31:00');
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await isBack;
+    await expect(products(page)).toBeVisible();
+    expect(await page.evaluate(() => localStorage.getItem('zentaroBranchAreaId'))).toBe('101');
+  });
 });

@@ -49,6 +49,7 @@ export class BranchChoice {
     this.chosen.isChosenArea = isStoredAreaChosen();
     const storedArea = storedAreaId() || null;
     const ownBranch = config.retailer!.branches.find(({ id }) => id === storedBranchId());
+    const isClosedToday = !!ownBranch && !!storedArea && !ownBranch.isDisabled && !ownBranch.isOnline;
     const [isZipCodeArea, chooseAreaEvent, start] = await Promise.all([
       areas.isZipCodeArea(),
       areas.getChooseAreaEvent(),
@@ -57,7 +58,8 @@ export class BranchChoice {
         branchAreaId: storedArea,
         branchAreaText: onDevice.getItem('zentaroArea'),
         queryBranchId: config.loginAsData.branchId,
-        isPrerender: config.isPrerender,
+        // Who has an area isn't asked for another where that one is back tomorrow.
+        isPrerender: config.isPrerender || isClosedToday,
       }),
     ]);
     this.chosen.isZipCodeArea = isZipCodeArea;

@@ -3,7 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { isOpen } from '../areas/area-index';
 import { isAskedLater } from '../areas/asked-later';
-import { AREA_KEY, ChosenArea } from '../areas/chosen-area';
+import { AREA_KEY, ChosenArea, isStoredAreaChosen } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area/area-choice';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
@@ -50,11 +50,11 @@ export class AreaPrompts {
 
   /** Settles when the question, if there is one, shows. */
   async start(): Promise<void> {
-    const { branch, branchAreaId, chooseAreaEvent, isChosenArea } = this.chosen;
+    const { branch, branchAreaId, chooseAreaEvent } = this.chosen;
     const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
     // A choice may have reloaded the app: who has made one among several retailers isn't asked for it again.
-    const isAsked = !branch || (multiRetailers.is && !isChosenArea) || (!branchAreaId && isWantedNow);
+    const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isLeftOut(pathOf(this.location.path()));
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { isOpen, isServable } from '../areas/area-index';
-import { ChosenArea } from '../areas/chosen-area';
+import { ChosenArea, storedBranchId } from '../areas/chosen-area';
 import type { Failure } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
@@ -14,8 +14,9 @@ import { StartAfresh } from './start-afresh';
 const AGAIN_AFTER = 3000;
 
 /**
- * While the shop is open the retailer may close it, or give up the branch or the area where the shopper is. The app starts
- * afresh then, as a start knows what to do. Only what has changed since the last one counts, so no start leads to another.
+ * While the shop is open the retailer may close it, or give up the branch or the area where the shopper is, or open their own
+ * branch again. The app starts afresh then, as a start knows what to do. Only what has changed since the last one counts, so
+ * no start leads to another.
  */
 export function followRetailer(): void {
   const [afresh, chosen, config, events, retailer] = [
@@ -33,18 +34,27 @@ export function followRetailer(): void {
     const area = branch?.areas?.find(({ id }) => id === chosen.branchAreaId);
     return [status, !!branch && isOpen(branch), !!area && isServable(area)].join();
   };
+  /** Of the shopper's own branch, for which another may stand in. */
+  const isOwnOpen = ({ branches }: RetailerSettings) =>
+    branches.some(branch => branch.id === storedBranchId() && isOpen(branch));
+  const hasChanged = (what: (settings: RetailerSettings) => unknown) =>
+    what(retailer.current!) !== what(config.retailer!);
   const follow = async () => {
     if (isFollowing) return;
     isFollowing = true;
-    while (basis(retailer.current!) !== basis(config.retailer!) && !(await afresh.start({ isOver: true })))
+    while (hasChanged(basis) || hasChanged(isOwnOpen)) {
+      // What is being ordered in the other branch stays, as that one is open.
+      if (await afresh.start({ isOver: hasChanged(basis) })) break;
       await wait(AGAIN_AFTER);
+    }
     isFollowing = false;
   };
 
   events.on('retailer.renewed', () => void follow());
   events.on('qvApi.response', ({ status, data }) => {
     const isSuspect = status >= 500 || (data as Failure | null)?.error === 'Branch not found';
-    if (isSuspect && !document.hidden) retailer.check();
+    // The first one is asked for until it comes.
+    if (isSuspect && !document.hidden && config.retailer) retailer.check();
   });
   // It is fetched again once it is old.
   whenBack(() => retailer.getRetailerSettings());

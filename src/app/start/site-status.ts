@@ -124,7 +124,7 @@ export class SiteStatus {
       inputs,
       role: 'alertdialog',
       fullscreen: !canClose,
-      comesAgain: true,
+      comesAgain: canClose,
       clickOutsideToClose: canClose,
       escapeToClose: canClose,
     });

@@ -1,0 +1,60 @@
+import { TestBed } from '@angular/core/testing';
+import { ChosenArea } from '../areas/chosen-area';
+import { DELIVERY_TYPES } from '../areas/enums';
+import type { Finished } from '../frame/api/types';
+import { Config } from '../frame/config/config';
+import { Retailer } from '../frame/config/retailer';
+import type { RetailerSettings } from '../frame/config/types';
+import { Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
+import { followRetailer } from './follow-retailer';
+import { StartAfresh } from './start-afresh';
+
+/** With two branches, of which these are open. */
+const retailerWith = (...open: number[]) => {
+  const areas = [{ id: 10, name: 'Haifa', deliveryTypeId: DELIVERY_TYPES.DELIVERY }];
+  return { status: 2, branches: [1, 2].map(id => ({ id, areas, isOnline: open.includes(id) })) } as RetailerSettings;
+};
+
+const check = vi.fn();
+const start = vi.fn().mockResolvedValue(true);
+let config: { retailer?: RetailerSettings };
+let retailer: Partial<Retailer>;
+
+/** The shopper's own branch is the first one. */
+beforeEach(() => {
+  vi.clearAllMocks();
+  onDevice.setItem('zentaroBranchId', '1');
+  config = {};
+  retailer = { check };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ChosenArea, useValue: { branch: { id: 2 }, branchAreaId: 10 } },
+      { provide: Config, useFactory: () => config },
+      { provide: Retailer, useFactory: () => retailer },
+      { provide: StartAfresh, useValue: { start } },
+    ],
+  });
+  TestBed.runInInjectionContext(followRetailer);
+});
+afterEach(() => onDevice.removeItem('zentaroBranchId'));
+
+it.each([
+  ['goes on while nothing changes there', [2], [2], []],
+  ['starts afresh when their own branch is open again, but not at the cost of an order', [2], [1, 2], [false]],
+  ['starts afresh when the other one closes, too, which ends an order there', [2], [], [true]],
+])('who is in another branch, as their own is closed, %s', (_, before, after, starts) => {
+  config.retailer = retailerWith(...before);
+  Object.assign(retailer, { current: retailerWith(...after) });
+  TestBed.inject(Events).emit('retailer.renewed', retailer.current!);
+  expect(start.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
+});
+
+it('a back end that fails has its settings read again, unless they have yet to be read', () => {
+  const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
+  fail();
+  expect(check).not.toHaveBeenCalled();
+  config.retailer = retailerWith(1, 2);
+  fail();
+  expect(check).toHaveBeenCalledTimes(1);
+});
