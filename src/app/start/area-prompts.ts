@@ -9,7 +9,7 @@ import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
-import { cleanQuantity, isFee } from '../cart/line';
+import { cleanQuantity, isProduct } from '../cart/line';
 import type { CartLine } from '../cart/types';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
@@ -108,11 +108,11 @@ export class AreaPrompts {
         entered.set(id, Math.max((entered.get(id) ?? 0) + quantity - oldQuantity, 0));
     });
     const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+      // Fees, coupons and a membership need no area.
+      const products = lines.filter(isProduct);
       // The server's cart says either way whether it has come before.
-      if (isSecondTime === undefined) for (const { id, quantity } of lines) entered.set(id, quantity);
-      // A cart without products may still have its fees.
-      const isEmpty = lines.every(isFee);
-      if (isSecondTime || isAsked || isEmpty) return;
+      if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
+      if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
       void this.askForProduct(entered).finally(() => [noted, added].forEach(off => off()));
     });
