@@ -181,6 +181,29 @@ test.describe('where the cart shows the delivery fee', () => {
     await expect(page).toHaveURL(step('address'));
     await page.getByRole('button', { name: 'Exit' }).click();
     await expect(checkout).toContainText(/₪168.90\s*Includes delivery fee/);
+
+    // A special brings it free.
+    const { products, specials } = demo.state;
+    const delivery = products.filter(({ names }) => names[2].short === 'Delivery');
+    const reward = { ...specials[0].reward, buy: 1, off: ([price = 0]: number[]) => price };
+    Object.assign(specials[0], { products: delivery, gifts: [], reward });
+    await page.reload();
+    await expect(page.getByRole('button', { name: 'Delivery fee' })).toContainText('Free');
+    await expect(checkout).toContainText('₪149.00');
+    await expect(checkout).not.toContainText('Includes');
+  });
+});
+
+test.describe('where tax comes on top, and the order is picked up', () => {
+  const retailer = { isRegularPriceWithTax: false, includeTaxInPrice: false };
+  test.use({ area: 105, retailer, settings: { includeDeliveryFeeInCart: true } });
+
+  test('the cart names the sum that the checkout does', async ({ page }) => {
+    await page.goto('/cart');
+    await expect(page.getByRole('button', { name: /^Checkout/ })).toContainText('₪175.82');
+    await toCheckout(page);
+    await page.getByRole('link', { name: 'Next' }).click();
+    await expect(total(page)).toHaveText('₪175.82');
   });
 });
 

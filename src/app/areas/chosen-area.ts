@@ -56,8 +56,6 @@ export class ChosenArea {
    * and area is stored then.
    */
   isQueryBranch = false;
-  /** What a delivery to the area costs, once the next one is known. */
-  deliveryAreaPrice?: number;
 
   constructor() {
     const follow = ({ key }: StorageEvent) => void (key === AREA_KEY && this.followTabs());

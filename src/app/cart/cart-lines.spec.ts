@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../testing/cart';
 import { ChosenArea } from '../areas/chosen-area';
 import { CART_LINE_TYPES } from './enums';
+import { priceWithFee } from './shown-price';
 import type { Product } from '../product/product';
 import { markStock } from './stock';
 
@@ -72,6 +73,27 @@ it('a first removal leaves the line to be seen, free of charge; "+" brings it ba
   cart.removeLine(line);
   cart.removeLine(line);
   expect(cart.lines).toEqual({});
+});
+
+it.each([
+  ['as listed', {}, {}, 15],
+  ['with tax on top', { taxAmount: 0.2 }, {}, 16],
+  ['that a special brings free', {}, { totalGifts: 5 }, 10],
+])('a delivery %s is in what the cart costs', async (_name, branch, gifts, expected) => {
+  const fee = {
+    retailerProductId: 900,
+    type: CART_LINE_TYPES.DELIVERY,
+    quantity: 1,
+    product: product(900, { regularPrice: 5, ...branch }),
+  };
+  const goods = { retailerProductId: 1, quantity: 1, product: product(1) };
+  const { cart, server } = createCart({
+    config: { retailer: { settings: { includeDeliveryFeeInCart: true } } },
+    answer: async () => ({ cart: { id: 7, lines: [goods, { ...fee, ...gifts }] } }),
+  });
+  server.cartId = 7;
+  await cart.init();
+  expect(priceWithFee(cart)).toBe(expected);
 });
 
 it('over the area’s limit what was just put in leaves the cart, and nothing else', async () => {

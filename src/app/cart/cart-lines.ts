@@ -283,20 +283,14 @@ export class CartLines {
   addUp(locals: CartLocals): void {
     const before = this.total.crossProductTagTypes;
     this.total = calculateTotals(this.all, locals, this.multiPass);
-    this.addDeliveryFee();
+    const { finalPriceWithTax, deliveryCost } = this.total;
+    if (this.config.retailer?.settings.includeDeliveryFeeInCart)
+      this.total.finalPriceForViewWithDeliveryFee = finalPriceWithTax + deliveryCost.finalPriceWithTax;
     const { crossProductTagTypes: value = {} } = this.total;
     if (areTagTypesChanged(value, before)) {
       this.events.emit('cart.crossProductTagTypes.change', { value, oldValue: before });
     }
     this.events.emit('cart.totalCalculated');
-  }
-
-  private addDeliveryFee(): void {
-    const { finalPriceWithTax, deliveryCost } = this.total;
-    if (!this.config.retailer?.settings.includeDeliveryFeeInCart) return;
-    const fees = this.all.filter(line => line.type === CART_LINE_TYPES.DELIVERY);
-    const listed = Math.max(fees.at(-1)?.product.branch?.regularPrice ?? 0, 0);
-    this.total.finalPriceForViewWithDeliveryFee = finalPriceWithTax + (deliveryCost.finalPriceForView || listed);
   }
 }
 

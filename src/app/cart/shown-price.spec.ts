@@ -4,6 +4,9 @@ import { translate } from '../frame/filters/translate';
 import { emptyTotals } from './totals';
 import { feeIncluded, feeName, priceWithFee } from './shown-price';
 
+const fee = (id: number): never =>
+  ({ 10: { type: 1, product: { id: 1 } }, fee: { type: 2, product: { id } } }) as never;
+
 it.each([
   [undefined, 'Delivery fee'],
   [1, 'Delivery fee'],
@@ -11,20 +14,22 @@ it.each([
   [3, 'Pickup fee'],
   [4, 'Pickup fee'],
   [5, 'Express delivery fee'],
-])('the fee of an area of type %s is called "%s"', (deliveryTypeId, name) => {
-  const chosen = { branch: {}, getBranchArea: () => ({ deliveryTypeId }) } as Partial<ChosenArea> as ChosenArea;
-  expect(translate(feeName(chosen))).toBe(name);
-  expect(translate(`includes_${feeName(chosen)}`)).toBe(`Includes ${name.toLowerCase()}`);
+])('the fee of an area of type %s is called "%s", also where another area is chosen', (deliveryTypeId, name) => {
+  const area = { deliveryTypeId, deliveryProduct_Id: 900 };
+  const other = { deliveryTypeId: deliveryTypeId === 1 ? 2 : 1 };
+  const says = (own: object, id: number) =>
+    translate(feeName({ branch: { areas: [other, area] }, getBranchArea: () => own } as never, fee(id)));
+  expect([says(area, 900), says(area, 901), says(other, 900)]).toEqual([name, name, name]);
+  expect(translate(`includes_${feeName({} as ChosenArea, fee(900))}`)).toBe('Includes delivery fee');
 });
 
 it.each([
-  ['that the server has priced', 900, 'includes_delivery_type_1_fee'],
-  ['that is on its way there', -1, undefined],
-])('a total says that it includes a fee %s: %s', (_, id, text) => {
+  ['that the server has priced', 5, 'includes_delivery_type_1_fee'],
+  ['that is on its way there, or free', 0, undefined],
+])('a total says that it includes a fee %s', (_, finalPriceWithTax, text) => {
   const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
-  const chosen = { branch: {}, deliveryAreaPrice: 19.9, getBranchArea: () => ({ deliveryTypeId: 1 }) } as never;
-  const lines = { 10: { type: 1, product: { id: 1 } }, fee: { type: 2, product: { id } } } as never;
-  expect(feeIncluded(config, chosen, { lines, total: emptyTotals() })).toBe(text);
+  const total = { ...emptyTotals(), deliveryCost: { ...emptyTotals().deliveryCost, finalPriceWithTax } };
+  expect(feeIncluded(config, {} as ChosenArea, { lines: fee(900), total })).toBe(text);
 });
 
 it.each([

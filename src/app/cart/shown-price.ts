@@ -22,24 +22,25 @@ export function priceWithFee({ lines, total, editOrderId }: Shown): number {
   return missing.reduce((sum, line) => sum - line.finalPriceWithTax, total.finalPriceForViewWithDeliveryFee);
 }
 
-/** What the fee is called. Whoever fetches the order, or scans it in the branch, pays for the pickup. */
-export function feeName(chosen: ChosenArea): string {
-  const type = (chosen.branch && chosen.getBranchArea()?.deliveryTypeId) || DELIVERY;
+/**
+ * What the cart's fee is called. Another device may have put it in, for another area. Whoever fetches the order, or scans
+ * it in the branch, pays for the pickup.
+ */
+export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
+  const fee = Object.values(lines).find(({ type }) => type === CART_LINE_TYPES.DELIVERY)?.product.id;
+  const own = chosen.branch && chosen.getBranchArea();
+  const charged = [own, ...(chosen.branch?.areas ?? [])].find(area => area && area.deliveryProduct_Id === fee) ?? own;
+  const type = charged?.deliveryTypeId || DELIVERY;
   return `delivery_type_${type === PICK_AND_GO || type === SCAN_AND_GO ? PICKUP : type}_fee`;
 }
 
-/** The text that says which fee that price includes, if it does. */
+/** The text that says which fee that price includes, if it does. A new one costs nothing until the server has priced it. */
 export function feeIncluded(
   config: Config,
   chosen: ChosenArea,
   { lines, total, editOrderId }: Shown,
 ): string | undefined {
-  const isInCart =
-    config.retailer?.settings.includeDeliveryFeeInCart &&
-    chosen.deliveryAreaPrice &&
-    // Until the server has priced it, a new fee has no product of its own and costs nothing.
-    Object.values(lines).some(({ type, product }) => type === CART_LINE_TYPES.DELIVERY && Number(product.id) > 0);
-  const isShown = editOrderId ? total.deliveryCost.finalPriceWithTax : isInCart;
-  if (!isShown || !chosen.branch || !chosen.getBranchArea() || isEmptyObjectWithDelivery(lines)) return undefined;
-  return `includes_${feeName(chosen)}`;
+  const isShown = editOrderId || config.retailer?.settings.includeDeliveryFeeInCart;
+  if (!isShown || !total.deliveryCost.finalPriceWithTax || isEmptyObjectWithDelivery(lines)) return undefined;
+  return `includes_${feeName(chosen, lines)}`;
 }

@@ -13,7 +13,6 @@ import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { Cart } from '../../cart/cart';
-import { CartChecks } from '../cart-checks';
 import { CartSync } from '../../cart/sync/cart-sync';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Credit } from '../../cart/credit';
@@ -30,7 +29,6 @@ import { CartPoints, Points } from './points';
 })
 export class CartBar {
   private readonly chosen = inject(ChosenArea);
-  private readonly checks = inject(CartChecks);
   private readonly points = inject(CartPoints);
   protected readonly cart = inject(Cart);
   protected readonly checkout = inject(CartCheckout);
@@ -45,8 +43,6 @@ export class CartBar {
   /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
   protected earned?: Points;
   private earningSum = 0;
-  /** The area charges for the delivery, and the cart says so. */
-  private hasFee = false;
   /** What a screen reader says once a change has been reckoned with: each tap on "+" would cut it short. */
   protected settledPrice?: number;
 
@@ -61,12 +57,8 @@ export class CartBar {
   }
 
   private async refresh(): Promise<void> {
-    const { cart } = this;
-    this.earningSum = cart.total.finalPriceForView;
-    [this.hasFee, this.earned] = await Promise.all([
-      this.checks.checkForDeliveryPickupServiceFee(cart.lines),
-      this.points.of(cart.total),
-    ]);
+    this.earningSum = this.cart.total.finalPriceForView;
+    this.earned = await this.points.of(this.price);
     this.settledPrice = this.price;
   }
 
@@ -80,7 +72,7 @@ export class CartBar {
   }
 
   protected get price(): number {
-    return this.hasFee || this.cart.editOrderId ? priceWithFee(this.cart) : this.cart.total.finalPriceForView;
+    return priceWithFee(this.cart);
   }
 
   protected get remainingCredit(): number {

@@ -204,16 +204,11 @@ export class CartCtrl {
     return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
   }
 
-  /** The line that charges for delivery, where the retailer shows it. */
-  protected get deliveryFee(): CartLine | undefined {
-    const { settings } = this.config.retailer ?? {};
-    // The area's price comes with the next delivery, which nobody asks for while an order is in edit.
-    const { editOrderId, total } = this.cart;
-    // Until it is here, the cart's own cost tells, so that the lines don't move down when it comes.
-    const cost = total.deliveryCost.finalPriceWithTax;
-    const price = editOrderId ? cost : (this.chosen.deliveryAreaPrice ?? cost);
-    if (!settings?.includeDeliveryFeeInCart || !price) return undefined;
-    return Object.values(this.cart.lines).find(({ type, id }) => type === DELIVERY && Number(id) > 0);
+  /** What the delivery costs, where the retailer shows it. Until the server has priced a new fee, it has no product. */
+  protected get deliveryFee(): number | undefined {
+    const isPriced = Object.values(this.cart.lines).some(({ type, id }) => type === DELIVERY && Number(id) > 0);
+    const isShown = isPriced && this.config.retailer?.settings.includeDeliveryFeeInCart;
+    return isShown ? this.cart.total.deliveryCost.finalPriceWithTax : undefined;
   }
 
   /** Draws up the lists anew. */

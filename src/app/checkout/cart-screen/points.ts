@@ -7,7 +7,6 @@ import { quietly } from '../../frame/quietly';
 import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
-import type { CartTotals } from '../../cart/types';
 
 /** The points that a cart earns, as the club wants them shown. */
 export interface Points {
@@ -31,8 +30,8 @@ export class CartPoints {
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
 
-  async of({ finalPriceForViewWithDeliveryFee, finalPriceForView }: CartTotals): Promise<Points | undefined> {
-    const total = finalPriceForViewWithDeliveryFee || finalPriceForView;
+  /** For what the cart costs. */
+  async of(total: number): Promise<Points | undefined> {
     const collecting = this.collectingClub;
     const isCollecting = !!elementOf(collecting)?.isActive;
     const own = await this.cashbackClub();
