@@ -16,6 +16,7 @@ import { Cart } from '../../cart/cart';
 import { CartSync } from '../../cart/sync/cart-sync';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Credit } from '../../cart/credit';
+import { isFee } from '../../cart/line';
 import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
@@ -73,6 +74,13 @@ export class CartBar {
 
   protected get price(): number {
     return priceWithFee(this.cart);
+  }
+
+  /** A new order comes without what is out of stock, which saves nothing then. */
+  protected savedBy(gifts: 'totalGiftsForView' | 'totalClubsGiftsForView' | 'totalSimulateClubsGiftsForView'): number {
+    const { cart } = this;
+    const lines = cart.getLines().filter(line => !isFee(line) && (cart.editOrderId || !line.isProductOutOfStock));
+    return lines.reduce((sum, line) => sum + line[gifts], 0);
   }
 
   protected get remainingCredit(): number {
