@@ -258,13 +258,8 @@ test.describe('where a changed order is paid on a page', () => {
     const other = await page.context().newPage();
     await other.goto('/');
     // Whichever looks first shows it.
-    const told = async () =>
-      Promise.all(
-        page
-          .context()
-          .pages()
-          .map(tab => updated(tab).isVisible()),
-      );
+    const windows = page.context().pages();
+    const told = () => Promise.all(windows.map(each => updated(each).isVisible()));
     await expect.poll(told, { timeout: 60_000 }).toContain(true);
     await page.reload();
     await expect(page.getByRole('button', { name: 'Pay With Credit Card' })).toHaveCount(0);
