@@ -82,7 +82,7 @@ test.describe('a link brings a login that has expired', () => {
       await product(page).click();
       await saved;
       const before = cart(demo);
-      const own = await page.evaluate(() => localStorage['serverCartId']);
+      const own = await (await page.waitForFunction(() => localStorage['serverCartId'])).jsonValue();
       await page.goto(address);
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
       await expect(page).toHaveURL(address.split('?')[0]);
