@@ -104,7 +104,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     [DeliveryMode, {}],
     [ShopperPlace, { now: {}, goBack: async () => false }],
     [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
-    [AgeCheck, {}],
+    [AgeCheck, { ask: vi.fn() }],
     [MDesign, design],
     [OrderAttempt, { isFree: async () => true }],
     [SlotChange, { giveUp: async () => undefined }],
