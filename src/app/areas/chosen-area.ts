@@ -56,6 +56,8 @@ export class ChosenArea {
    * and area is stored then.
    */
   isQueryBranch = false;
+  /** What a delivery to the area costs, once the next one is known. No screen needs it so far: the cart holds its fee. */
+  deliveryAreaPrice?: number;
 
   constructor() {
     const follow = ({ key }: StorageEvent) => void (key === AREA_KEY && this.followTabs());

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
@@ -6,14 +7,25 @@ import { interpolate } from '../frame/filters/interpolate';
 import { translate } from '../frame/filters/translate';
 import { closeUpdateDialog } from './update-order-v2/close-update-dialog';
 import { Cart } from '../cart/cart';
+import { isFee } from '../cart/line';
+import type { CartLine } from '../cart/types';
 
 /** What is asked before an order is placed. */
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
+  private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
+
+  /** The lines hold a fee, and the chosen area charges one. No screen needs it so far: the totals say what is charged. */
+  async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
+    await this.config.waitForInit();
+    const area = this.chosen.branch && this.chosen.getBranchArea();
+    const hasFee = Object.values(lines).some(isFee);
+    return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
+  }
 
   /** Rejects when the cart is worth less than the minimum, and tells the shopper by how much. */
   async validateMinimumCost(minimum: number, withoutPromotionProducts?: boolean, areaName?: string): Promise<void> {

@@ -207,7 +207,7 @@ export class NextDeliveryWidget {
 
   private take(
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
-    { id, name }: NonNullable<NextDeliveryTime['area']>,
+    { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
     const now = this.times.now().getTime();
     const toMidnight = DAY_MS - (now % DAY_MS);
@@ -220,6 +220,7 @@ export class NextDeliveryWidget {
     const renew = () => document.hidden || this.zone.run(() => this.renew());
     const isLeft = this.destroyRef.destroyed;
     if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, holds));
+    this.chosen.deliveryAreaPrice = deliveryAreaPrice;
     void this.areas.getChooseAreaEvent().then(event => {
       const stored = storedAreaId() || id;
       if (event === CHOOSE_AREA_EVENT.NONE && stored === id) this.chosen.setBranchArea(id, name);
