@@ -68,3 +68,14 @@ it.each([
   // What this branch makes of it is asked without taking anything out.
   expect(requests.slice(1).map(({ data }) => data!.skipActiveProductsValidation)).toEqual(isAway ? [true] : []);
 });
+
+it('who goes over to another of their carts takes nothing out of it', async () => {
+  localStorage.setItem('serverCartId', '7');
+  const answer = async ({ url }: { url: string }) => ({ cart: { id: Number(url.split('/').at(-1)), lines: [] } });
+  const { requests, sync } = createCart({ config: standing, answer });
+  await pass(1000);
+  void sync.moveTo(9);
+  await pass(1000);
+  expect(requests.filter(({ data }) => !data?.skipActiveProductsValidation)).toEqual([]);
+  expect(requests.at(-1)!.url).toMatch(/9$/);
+});

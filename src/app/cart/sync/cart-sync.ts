@@ -150,7 +150,7 @@ export class CartSync {
     else this.held.priceSoon(affectedLines);
 
     const saved = (this.saved ??= { result: deferred(), options: {} });
-    Object.assign(saved.options, sending, { isPress: true });
+    Object.assign(saved.options, { isPress: true }, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => void this.init(), SEND_AFTER);
     // By then it is known what others have made of the cart, if all goes well.
@@ -198,7 +198,8 @@ export class CartSync {
     this.changes.noteEmptied();
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.forget();
-    return this.save();
+    // What follows may be the shopper's other cart, which this device only reads.
+    return this.save({ isPress: !forgetCart });
   }
 
   /**
