@@ -154,11 +154,7 @@ export class Cart {
   }
 
   readonly stayApart = (ordered?: OrderedCart['quantities']) => this.sync.stayApart(ordered);
-  readonly beginEdit = (orderId: number) => {
-    this.server.beginEdit(orderId);
-    // Only now is it known what the order pays for its delivery.
-    this.fees.putRight();
-  };
+  readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
   /** The server prices the cart for that date; without one, for today. */

@@ -74,6 +74,9 @@ it('an order in edit pays its own fee, or that of the slot to which it moves', a
   const fee = { id: 1, type: DELIVERY, product: product(9004) };
   TestBed.inject(OrderEdit).order = { id: 4, lines: [fee] } as Order;
   cart.beginEdit(4);
+  // Another device may have it in edit for another time.
+  await cart.init();
+  expect([charged(), cart.isInStep]).toEqual([[9001], true]);
   void cart.save();
   await vi.waitFor(() => expect(charged()).toEqual([9004]));
   changeNote({ orderId: 4, triedSlot: { feeId: 9010 } as never });
