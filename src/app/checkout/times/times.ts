@@ -81,7 +81,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   /** The shopper wanted to go on. */
   protected isSent = false;
   /** The slot or the carrier whose fee the cart has been given. */
-  private charged?: object | null;
+  private charged?: string;
 
   constructor() {
     const { details, draft } = this;
@@ -94,7 +94,8 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   /** The total holds the fee of what is chosen, in whichever of the many ways that was. */
   ngDoCheck(): void {
-    const chosen = this.chosenTime;
+    // Times that are read anew have the same one again.
+    const chosen = this.chosenTime ? JSON.stringify(this.chosenTime) : undefined;
     if (chosen && chosen !== this.charged) {
       void this.delivery.addDeliveryProduct();
       this.details.isTimeGone = false;
