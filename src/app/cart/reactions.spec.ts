@@ -94,15 +94,20 @@ it('the cart’s id stays on the device until the shopper logs out', async () =>
 
 it('another cart is offered once, until it has joined this one or is given up', async () => {
   const { cart, events, dialog } = start();
-  await cart.addLine({ product: product(1) });
+  // A coupon alone is something to choose for.
+  await cart.addLine({ product: product(1), type: 3 });
   dialog.mockResolvedValue(false as never);
-  const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn(() => settled().then(() => ({}))) };
+  let answer!: (answer: object) => void;
+  const offer = {
+    otherCart: { id: 9, linesCount: 3 },
+    next: vi.fn(() => new Promise<object>(resolve => (answer = resolve))),
+  };
   events.emit('cart.otherCart', offer);
   events.emit('cart.otherCart', offer);
-  await Promise.resolve();
   await vi.waitFor(() => expect(offer.next).toHaveBeenCalled());
   // An answer that was on its way still names it.
   events.emit('cart.otherCart', offer);
+  answer({});
   await settled();
   expect(dialog).toHaveBeenCalledTimes(1);
   expect(offer.next.mock.calls).toEqual([[9, false]]);
@@ -127,13 +132,18 @@ it.each([
 });
 
 it('another cart isn’t offered to who edits an order or is about to pay', async () => {
-  const { server, events, dialog, state } = start();
+  const { cart, server, events, dialog, state } = start();
+  await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
   server.editOrderId = 4;
   events.emit('cart.otherCart', offer);
   server.editOrderId = null;
   state.includes.mockReturnValue(true);
   events.emit('cart.otherCart', offer);
+  // Nor to who goes there while that cart is being read.
+  state.includes.mockReturnValue(false);
+  events.emit('cart.otherCart', offer);
+  state.includes.mockReturnValue(true);
   await settled();
   expect(dialog).not.toHaveBeenCalled();
 });

@@ -138,20 +138,18 @@ export class CartReactions {
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // The other cart is neither for the order in edit, nor in its way, and one that is set aside comes back by itself.
-    const isBusy = this.destination.isFor('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
-    if (isBusy || this.isChoosingCart) return;
+    const isBusy = () => this.destination.isFor('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
+    if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
     const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false };
     try {
       const { cart } = await this.server.askOther(otherCart.id);
       // What is in an order that another device edits would be ordered a second time.
-      if (cart?.editOrderId) return;
+      if (cart?.editOrderId || isBusy()) return;
       // Who has nothing here has nothing to choose. Their empty cart stays, as another device may be about to fill it.
       if (!notOrdered(this.cart).length) return void (await this.sync.moveTo(otherCart.id));
-      const merge =
-        !this.cart.totalLinesWithoutCoupon() ||
-        (await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options }));
+      const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       await next(otherCart.id, merge);
       await this.checkExpress();
     } catch {
