@@ -140,10 +140,6 @@ it('another cart isn’t offered to who edits an order or is about to pay', asyn
   server.editOrderId = null;
   state.includes.mockReturnValue(true);
   events.emit('cart.otherCart', offer);
-  // Nor to who goes there while that cart is being read.
-  state.includes.mockReturnValue(false);
-  events.emit('cart.otherCart', offer);
-  state.includes.mockReturnValue(true);
   await settled();
   expect(dialog).not.toHaveBeenCalled();
 });

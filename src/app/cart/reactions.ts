@@ -142,13 +142,17 @@ export class CartReactions {
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
-    const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false };
+    // What is in an order that another device edits would be ordered a second time.
+    const isOrders = quietly(this.server.askOther(otherCart.id)).then(answer => !answer || !!answer.cart?.editOrderId);
+    const until = isOrders.then(isIt => isIt || new Promise(() => undefined));
+    const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false, until };
+    const isEmpty = () => !notOrdered(this.cart).length;
     try {
-      const { cart } = await this.server.askOther(otherCart.id);
-      // What is in an order that another device edits would be ordered a second time.
-      if (cart?.editOrderId || isBusy()) return;
       // Who has nothing here has nothing to choose. Their empty cart stays, as another device may be about to fill it.
-      if (!notOrdered(this.cart).length) return void (await this.sync.moveTo(otherCart.id));
+      if (isEmpty()) {
+        if (!(await isOrders) && isEmpty() && !isBusy()) await this.sync.moveTo(otherCart.id);
+        return;
+      }
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       await next(otherCart.id, merge);
       await this.checkExpress();
