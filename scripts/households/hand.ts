@@ -129,13 +129,19 @@ export class Hand {
   private async lookAgain(device: Device): Promise<void> {
     // Only with the network did the device hear that its login has expired.
     await this.takeUp(device);
+    // What has gone is said only once.
+    await this.answerAll(device);
     for (const address of ['/', '/cart']) {
       await device.go(address);
       await device.calm(PATIENCE);
       // After failures the app waits longer and longer by itself.
       if (await device.press(device.page.getByRole('button', { name: 'Retry' }), 300)) await device.calm();
-      for (let count = 0; count < 9 && (await this.answer(device)); count++) await device.calm();
+      await this.answerAll(device);
     }
+  }
+
+  private async answerAll(device: Device): Promise<void> {
+    for (let count = 0; count < 9 && (await this.answer(device)); count++) await device.calm();
   }
 
   /** Presses any button of an open dialog, rather one that leads on. Answers whether there was a dialog. */
