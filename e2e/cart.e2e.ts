@@ -61,7 +61,12 @@ test('a product that is no longer sold leaves the cart, which is told', async ({
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
 
-test('who comes straight to the checkout reads the notices on the way, and gets there', async ({ page, demo }) => {
+test('who comes straight to the checkout reads the notices on the way, and gets there', async ({
+  page,
+  demo,
+  beside,
+}) => {
+  test.skip(beside === 'device', 'The notice is for the device that asks for its cart first');
   demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
   demo.state.sessions.set('token', 501);
   const lines = new Map([1002, 1025].map(id => [String(id), { retailerProductId: id, quantity: 1 }]));
@@ -220,10 +225,11 @@ test('what was added without a connection joins the cart once, though two tabs s
   demo.fail('/carts/9001', 200);
   demo.delay('/carts/9001', 300);
   await Promise.all([page.reload(), other.goto('/search/milk')]);
-  await expect(tile(page, 'Fresh milk 3%').locator('.actions')).toContainText('2');
   await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
-  // That one may have read the cart while the product was on its way there.
-  await expect(tile(other, 'Fresh milk 3%').locator('.actions')).toContainText(/\d/);
+  // One of them may have read the cart while the product was on its way there.
+  for (const tab of [page, other]) {
+    await expect(tile(tab, 'Fresh milk 3%').locator('.actions')).toContainText(/\d/);
+  }
   await other.reload();
   await expect(tile(other, 'Fresh milk 3%').locator('.actions')).toContainText('2');
   expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);

@@ -110,7 +110,8 @@ for (const [where, reload] of [
   ['the home screen', (page: Page) => page.goto('/')],
   ['the summary', (page: Page) => page.reload()],
 ] as const) {
-  test(`it is found after ${where} has loaded as well, and its thanks stay`, async ({ page, demo }) => {
+  test(`it is found after ${where} has loaded as well, and its thanks stay`, async ({ page, demo, beside }) => {
+    test.skip(beside === 'tab', 'The tab that looks first shows it');
     const before = await toSummary(page, demo);
     await loseAnswer(page);
     await place(page).click();

@@ -85,9 +85,10 @@ async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[
     }
     await other.goto('/specials');
     while (!other.isClosed()) {
-      await other.waitForTimeout(3000);
       await show(other, false);
+      await other.waitForTimeout(2000);
       await show(other, true);
+      await other.waitForTimeout(1000);
     }
   };
   lie().catch(error => other.isClosed() || errors.push(String(error)));
