@@ -1,4 +1,4 @@
-import { EnvironmentProviders, Provider, inject, provideAppInitializer } from '@angular/core';
+import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import { User } from '../account/user';
 import { RESTORE_AREA } from '../frame/config/config';
 import { Events } from '../frame/events';
@@ -13,13 +13,14 @@ import { renewTypedPlace } from './typed-place';
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
   provideAppInitializer(() => {
-    const [chosen, shopperArea, user] = [inject(ChosenArea), inject(ShopperArea), inject(User)];
+    const injector = inject(Injector);
     renewTypedPlace(chosen);
     // Who has yet to order has chosen their area before they logged in.
     inject(Events).on('login', async () => {
+      const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];
       const settings = await quietly(user.getKnownUserSettings());
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
-      if (area) await shopperArea.keepOnRecord(area);
+      if (area) await injector.get(ShopperArea).keepOnRecord(area);
     });
   }),
 ];
