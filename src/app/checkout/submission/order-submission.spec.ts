@@ -80,7 +80,7 @@ async function submit(
     clear: vi.fn(async () => ({})),
   };
   const checkoutPaymentMethods = isWithoutCards ? [{ name: 'CreditCard', branchDeliveryTypeId: 1 }] : [];
-  const retailer = { branches: [], settings: {}, deliveryAreaMethod: 2, checkoutPaymentMethods };
+  const retailer = { branches: [{ id: 3 }], settings: {}, deliveryAreaMethod: 2, checkoutPaymentMethods };
   const getBranchSettings = () => ({});
   const branch = { id: 1, creditCardSupportsExternalPaymentFlow: isOrderedOnPage };
   const config = { retailer, branch, language: { id: 2, culture: 'en' }, getBranchSettings };
@@ -143,7 +143,7 @@ async function submit(
     addressDetails: { phone: '0501234567' },
     timesDetails: {
       branchArea: { area: { id: 101, name: 'Tel Aviv', deliveryTypeId: 1 } },
-      deliveryTime: { id: 5, type: 1 },
+      deliveryTime: { id: 5, type: 1, pickingBranchId: 3 },
     },
   });
   const submission = TestBed.inject(OrderSubmission);
@@ -157,7 +157,21 @@ async function submit(
   const tries = sent.filter(([path]) => path === '_checkout').map(([, data]) => data);
   const releases = sent.filter(([path]) => path === '_cancelTokenPayment').map(([, data]) => data);
   const released = releases.map(({ payments }) => (payments as OrderPayment[])[0].token);
-  return { tries, cancelled: releases[0], released, go, cart, draft, steps, alert, emit, push, payWithCreditCard };
+  const paths = sent.map(([path]) => path);
+  return {
+    tries,
+    cancelled: releases[0],
+    released,
+    paths,
+    go,
+    cart,
+    draft,
+    steps,
+    alert,
+    emit,
+    push,
+    payWithCreditCard,
+  };
 }
 
 const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }), expect.anything()];
@@ -169,13 +183,15 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
   ['after outages', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
   ['although its answer was lost', [{ statusCode: 0 }, existing], [4, 3]],
 ])('places one order %s, and keeps its token', async (_, answers, retries) => {
-  const { tries, cancelled, go, cart, steps } = await submit(answers);
+  const { tries, cancelled, go, cart, paths, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
   expect(cancelled).toBeUndefined();
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
   expect(steps.isPlacing).toBe(false);
+  // The branch that packs it hears of it before the shopper's record does.
+  expect(paths.slice(-2)).toEqual(['updatePickingBranch', ':uid']);
   const kept = localStorage.getItem('latestCheckoutData')!;
   expect(JSON.parse(kept)).toMatchObject({ orderId: 7, isDelivery: true });
   expect(kept).not.toContain('"token"');

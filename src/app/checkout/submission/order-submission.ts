@@ -115,10 +115,9 @@ export class OrderSubmission {
     { pickingBranchId }: OrderRequest,
     { id, answer, attempt, isOlder: orderExists }: Placed<PlacedOrder>,
   ): Promise<void> {
-    const area = quietly(this.delivery.keepArea());
-    await this.end.show({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
-    await area;
+    quietly(this.delivery.keepArea());
     this.moveToPickingBranch(id, pickingBranchId);
+    await this.end.show({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
   }
 
   /** The shopper hears why there is no order, and comes to where that can be mended. */
