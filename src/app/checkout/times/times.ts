@@ -101,7 +101,12 @@ export class CheckoutTimesCtrl implements DoCheck {
       this.details.isTimeGone = false;
     }
     this.charged = chosen;
-    this.wasTimeGone ||= !!this.details.isTimeGone;
+    this.wasTimeGone ||= this.isAnotherAsked;
+  }
+
+  /** The chosen time is gone, and there are others. */
+  private get isAnotherAsked(): boolean {
+    return !!this.details.isTimeGone && this.timesSlots.some(({ times }) => times?.length);
   }
 
   private get chosenTime() {
@@ -298,6 +303,6 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (this.itemsLimit) return this.itemsLimit;
     if (this.chosenTime) return undefined;
     const kind = this.draft.isDelivery ? 'delivery' : 'pickup';
-    return { msg: this.details.isTimeGone ? this.goneText : `Sorry, no available ${kind} time slots` };
+    return { msg: this.isAnotherAsked ? this.goneText : `Sorry, no available ${kind} time slots` };
   }
 }
