@@ -155,6 +155,11 @@ test.describe('by express', () => {
     await takeSlot(page, demo);
     await next(page).click();
     await expect(page).toHaveURL(/payment$/);
+    // Not to the step where the order was refused.
+    for (const step of [/times$/, /address$/]) {
+      await page.goBack();
+      await expect(page).toHaveURL(step);
+    }
   });
 });
 

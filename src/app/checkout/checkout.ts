@@ -6,6 +6,7 @@ import { CartUnreachable } from '../cart/cart-unreachable';
 import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
+import { moving } from '../frame/routing/giving-way';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { Orders } from '../orders/orders';
 import { dropDetails } from './address/given-details';
@@ -45,6 +46,7 @@ import { CHECKOUT, PROCESS } from './step-order';
 export class CheckoutCtrl {
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
+  private readonly go = moving();
   private readonly orders = inject(Orders);
   protected readonly state = inject(StateService);
   private readonly times = inject(QvDeliveryTimesService);
@@ -80,6 +82,6 @@ export class CheckoutCtrl {
     if (isPickAndGo) this.orders.barcode = null;
     dropDetails();
     this.draft.begin();
-    this.state.go(isPickAndGo ? 'app.pickAngGo' : 'app.cart');
+    void this.go(isPickAndGo ? 'app.pickAngGo' : 'app.cart', { isReturn: true });
   }
 }

@@ -158,7 +158,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected readonly back = (): void => {
     if (this.steps.position > 0) return void this.steps.step?.previousView?.();
     if (this.draft.isPickAndGo) this.checkout.exit();
-    else this.state.go(`${CHECKOUT}.before`);
+    else void this.steps.goTo(`${CHECKOUT}.before`);
   };
 
   /** What the steps are called. */

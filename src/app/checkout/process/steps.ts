@@ -4,6 +4,7 @@ import { User } from '../../account/user';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
+import { Address } from '../../frame/routing/address';
 import { moving } from '../../frame/routing/giving-way';
 import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import { tellProblem } from '../tell-problem';
@@ -26,6 +27,7 @@ import type { CheckoutStep, ValidationResult } from '../types';
  */
 @Injectable()
 export class CheckoutSteps {
+  private readonly address = inject(Address);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly globals = inject(UIRouterGlobals);
@@ -76,11 +78,12 @@ export class CheckoutSteps {
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
-  /** "Back" doesn't lead to a step that is left by a correction. */
+  /** "Back" doesn't lead to a step that is left by a correction, nor to one after that which shows. */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
     // It begins while the move that leads to the wrong step is ending.
     if (isCorrection) await quietly(this.globals.transition?.promise);
-    await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS });
+    const isReturn = checkoutViewIndex(name) < this.position;
+    await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS, isReturn });
   }
 
   private check(transition: Transition): false | void {
@@ -100,6 +103,8 @@ export class CheckoutSteps {
   /** Makes the move again once the step has turned out to be right. */
   private async moveAfter(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
     this.isPending = true;
+    // "Back" may lead to a later step. Repeated as a step on, it would lead there again and again.
+    const location = this.address.isStepBack(transition) ? 'replace' : true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);
       return reason;
@@ -112,7 +117,7 @@ export class CheckoutSteps {
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;
     if (refusal) return tellProblem(this.design, refusal);
     this.hasPassed = true;
-    await quietly(this.state.go(transition.to(), transition.params()));
+    await quietly(this.state.go(transition.to(), transition.params(), { location }));
     this.hasPassed = false;
   }
 }

@@ -156,7 +156,8 @@ export class OrderSubmission {
     const refusal = await this.staying(this.delivery.getFreshTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
-    await quietly(this.state.go(step, { method: draft.method }, { reload: PROCESS }));
+    await this.steps.goTo(step);
+    await quietly(this.state.go(step, { method: draft.method }, { reload: PROCESS, location: 'replace' }));
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {

@@ -3,21 +3,26 @@ import { RawParams, StateService } from '@uirouter/angular';
 import { isGone } from '../api/outage';
 import { MDesign } from '../dialogs/m-design';
 import { quietly } from '../quietly';
+import { Address } from './address';
 
 export interface Move {
   /** "Back" doesn't lead to the screen that is left. */
   isCorrection?: boolean;
+  /** A way back: to where the screen stands in the history already, so that "back" leads on from there. */
+  isReturn?: boolean;
   params?: RawParams;
 }
 
 /** For a move that the app makes by itself: it waits until the shopper has read what there is to read. */
 export function moving(): (screen: string, move?: Move) => Promise<void> {
-  const [design, destroyRef, state] = [inject(MDesign), inject(DestroyRef), inject(StateService)];
-  return async (screen, { isCorrection, params } = {}) => {
+  const [address, design, destroyRef] = [inject(Address), inject(MDesign), inject(DestroyRef)];
+  const state = inject(StateService);
+  return async (screen, { isCorrection, isReturn, params } = {}) => {
     await design.allClosed();
     // The shopper may have gone on meanwhile, also to another screen of its kind.
     if (destroyRef.destroyed) return;
-    await quietly(state.go(screen, params, { location: isCorrection ? 'replace' : true }));
+    if (isReturn && (await address.returnTo(state.href(screen, params)))) return;
+    await quietly(state.go(screen, params, { location: isCorrection || isReturn ? 'replace' : true }));
   };
 }
 
