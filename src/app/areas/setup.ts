@@ -14,7 +14,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
   provideAppInitializer(() => {
     const injector = inject(Injector);
-    renewTypedPlace(chosen);
+    renewTypedPlace(inject(ChosenArea));
     // Who has yet to order has chosen their area before they logged in.
     inject(Events).on('login', async () => {
       const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];
