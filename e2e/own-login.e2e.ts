@@ -26,12 +26,19 @@ test('brings who logged in there back to the cart, and no history entry keeps th
   }
 });
 
-test('leads to the personal coupon for which it was asked', async ({ page, demo }) => {
+test('leads to the personal coupon for which it was asked, also who puts it off until the checkout', async ({
+  page,
+  demo,
+}) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
   await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
   await page.keyboard.press('Enter');
-  await page.frameLocator('#external_login').getByText('{"retailerId":1}').click();
+  const login = page.frameLocator('#external_login').getByText('{"retailerId":1}');
+  await expect(login).toBeVisible();
+  await page.keyboard.press('Escape');
+  await pressCheckout(page, login);
+  await login.click();
   const held = () => [...demo.state.carts.values()].flatMap(({ lines }) => [...lines.values()]);
   await expect.poll(() => held().some(({ retailerProductId }) => retailerProductId === coupon.id)).toBe(true);
 });

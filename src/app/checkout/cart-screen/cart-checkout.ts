@@ -29,6 +29,7 @@ import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
 import { Cart } from '../../cart/cart';
+import { isPersonalCode } from '../../cart/coupon-code';
 import type { CartLine } from '../../cart/types';
 import { CartChecks } from '../cart-checks';
 import { priceWithFee } from '../../cart/shown-price';
@@ -126,7 +127,9 @@ export class CartCheckout {
     const add = async () => {
       const { couponCode } = this;
       const answer = await this.cart.addCoupon(couponCode, 'Cart Summary');
-      if (!answer) this.unknownCode = couponCode;
+      // Who hasn't logged in for their personal one has read nothing, and is asked again.
+      const isLoginDue = isPersonalCode(couponCode.trim()) && !this.session.getUserLoginData();
+      if (!answer) this.unknownCode = isLoginDue ? undefined : couponCode;
       // The next one may have been typed meanwhile.
       else if (couponCode === this.couponCode) this.couponCode = '';
       return answer === 'added';
