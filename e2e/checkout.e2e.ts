@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { cart, expect, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -159,35 +159,6 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await page.getByRole('link', { name: 'Next' }).click();
   await expect(page.getByLabel('Mobile')).toHaveValue('0521112223');
   await expect(page.getByLabel('House number')).toHaveValue('77');
-});
-
-test('whichever way a shopper takes back in the checkout, "back" leads out of it from there', async ({
-  page,
-  demo,
-}) => {
-  await page.goto('/specials');
-  await follow(page, '/cart');
-  await page.getByRole('button', { name: /^Checkout/ }).click();
-  await page.getByRole('link', { name: 'Next' }).click();
-  await next(page).click();
-  await takeSlot(page, demo);
-  await next(page).click();
-  await expect(page).toHaveURL(step('payment'));
-  await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(page).toHaveURL(step('times'));
-  await page.locator('checkout-view-indicator button').first().click();
-  await expect(page).toHaveURL(step('address'));
-  await page.goBack();
-  await expect(page).toHaveURL(/checkout\/before$/);
-  await page.getByRole('link', { name: 'Next' }).click();
-  await next(page).click();
-  await expect(page).toHaveURL(step('times'));
-  await page.reload();
-  await expect(page).toHaveURL(step('address'));
-  await page.getByRole('button', { name: 'Exit' }).click();
-  await expect(page).toHaveURL(/\/cart$/);
-  await page.goBack();
-  await expect(page).toHaveURL(/\/specials$/);
 });
 
 test.describe('where the cart shows the delivery fee', () => {

@@ -1,13 +1,20 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { expect, follow, test } from './shop.ts';
+import { cart, expect, follow, test } from './shop.ts';
 
 const products = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
-test('a shop that closes while it is open says so, and opens again by itself', async ({ page, demo }) => {
-  await page.clock.install();
+/** Until the shop follows what the retailer does. */
+async function open(page: Page): Promise<void> {
+  const followers = page.waitForResponse(/\/companions-[^/]*\.js$/);
   await page.goto('/categories/100/products', { waitUntil: 'networkidle' });
   await expect(products(page)).toBeVisible();
+  await followers;
+}
+
+test('a shop that closes while it is open says so, and opens again by itself', async ({ page, demo }) => {
+  await page.clock.install();
+  await open(page);
   const { retailer } = demo.state;
   retailer['status'] = 0;
   demo.fail('/products', 503);
@@ -24,8 +31,7 @@ test('a shop that closes while it is open says so, and opens again by itself', a
 
 test('who shops in a branch that is closed down finds the next one, once', async ({ page, demo }) => {
   await page.clock.install();
-  await page.goto('/categories/100/products', { waitUntil: 'networkidle' });
-  await expect(products(page)).toBeVisible();
+  await open(page);
   demo.state.retailer.branches.shift();
   let loads = 0;
   page.on('load', () => loads++);
@@ -66,13 +72,16 @@ test.describe('in a shop that asks for the area at once', () => {
     await page.clock.install();
     await page.goto('/categories/200/products');
     await products(page).click();
-    await page.waitForLoadState('networkidle');
+    await expect.poll(() => cart(demo)).toHaveLength(1);
     await expect(page.getByRole('dialog')).toHaveCount(0);
     own.isOnline = true;
-    const isBack = page.waitForRequest(/\/branches\/1\//);
-    await page.clock.fastForward('31:00');
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-    await isBack;
+    let isBack = false;
+    page.on('request', request => (isBack ||= request.url().includes('/branches/1/categories/')));
+    // What sees to it may have yet to come.
+    await expect(async () => {
+      await page.clock.fastForward('31:00');
+      await expect.poll(() => isBack, { timeout: 3000 }).toBe(true);
+    }).toPass();
     await expect(products(page)).toBeVisible();
     expect(await page.evaluate(() => localStorage.getItem('zentaroBranchAreaId'))).toBe('101');
   });

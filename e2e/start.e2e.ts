@@ -153,9 +153,11 @@ test.describe('left open over night', () => {
       const milk = page.locator('#main qv-product-tile', { hasText: 'Fresh milk 3%' });
       await expect(milk).toContainText('6.90');
       demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch!.regularPrice = 9.9;
-      await page.clock.fastForward('13:00:00');
-      await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-      await expect(milk).toContainText('9.90');
+      // What sees to it may have yet to come.
+      await expect(async () => {
+        await page.clock.fastForward('13:00:00');
+        await expect(milk).toContainText('9.90', { timeout: 3000 });
+      }).toPass();
     });
   }
 });

@@ -49,6 +49,36 @@ test('an order to another town keeps its area and its step, until the stored add
   await expect(page).toHaveURL(/address$/);
 });
 
+test('whichever way a shopper takes back in the checkout, "back" leads out of it from there', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  await page.goto('/specials');
+  await follow(page, '/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await page.getByRole('link', { name: 'Next' }).click();
+  await next(page).click();
+  await takeSlot(page, demo);
+  await next(page).click();
+  await expect(page).toHaveURL(/payment$/);
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page).toHaveURL(/times$/);
+  await page.locator('checkout-view-indicator button').first().click();
+  await expect(page).toHaveURL(/address$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/before$/);
+  await page.getByRole('link', { name: 'Next' }).click();
+  await next(page).click();
+  await expect(page).toHaveURL(/times$/);
+  await page.reload();
+  await expect(page).toHaveURL(/address$/);
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
+  await page.goBack();
+  await expect(page).toHaveURL(/\/specials$/);
+});
+
 test('who changes their address in another tab has the open order brought there, with the note for it', async ({
   page,
   demo,

@@ -11,10 +11,12 @@ import { renewTypedPlace } from './typed-place';
 
 /** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  fill(RESTORE_AREA, () => inject(BranchChoice).restore()),
+  fill(RESTORE_AREA, () => {
+    renewTypedPlace(inject(ChosenArea));
+    return inject(BranchChoice).restore();
+  }),
   provideAppInitializer(() => {
     const injector = inject(Injector);
-    renewTypedPlace(inject(ChosenArea));
     // Who has yet to order has chosen their area before they logged in.
     inject(Events).on('login', async () => {
       const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];

@@ -59,7 +59,7 @@ export class CartBar {
 
   private async refresh(): Promise<void> {
     this.earningSum = this.cart.total.finalPriceForView;
-    this.earned = await this.points.of(this.price);
+    this.earned = await this.points.of(roundCurrency(this.price));
     this.settledPrice = this.price;
   }
 
