@@ -43,7 +43,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
-  while (count() || design.activeDialog) {
+  while (count() || design.activeDialog || design.isAsking) {
     design.hide();
     await new Promise(resolve => setTimeout(resolve, 20));
   }
