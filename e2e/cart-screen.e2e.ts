@@ -1,10 +1,21 @@
 import type { Page } from '@playwright/test';
+import type { Demo } from '../demo/server.ts';
+import type { Order } from '../src/app/orders/types.ts';
 import { cart, expect, fillCard, hold, logIn, test, type } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
-/** Once the order's own delivery has come in. */
+/** The shopper's latest order is in edit, with what it pays for its delivery. */
+function editLatest({ state }: Demo): Order {
+  const order = state.orders.findLast(({ userId }) => userId === 501)!;
+  const [shared] = state.carts.values();
+  shared.editOrderId = order.id;
+  const id = Number(order.lines!.find(({ type }) => type === 2)!.product!.id);
+  shared.lines.set(String(id), { retailerProductId: id, quantity: 1, type: 2 });
+  return order;
+}
+
 async function updateOrder(page: Page): Promise<void> {
   const update = page.getByRole('button', { name: /^Update order/ });
   await expect(update).toContainText('132.15');
@@ -216,9 +227,8 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   demo,
 }) => {
   const { state } = demo;
-  const order = state.orders.findLast(({ userId }) => userId === 501)!;
+  const order = editLatest(demo);
   const [shared] = state.carts.values();
-  shared.editOrderId = order.id;
   const day = order.shippingTimeTo!.split('T')[0];
   const notThen = { sellDaysType: 2, sellDaysUnavailableDateRange: { start: day, end: day } } as const;
   const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
@@ -244,28 +254,24 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
 });
 
 test('an edited order becomes what the cart holds', async ({ page, demo }) => {
-  const { state } = demo;
-  const order = state.orders.findLast(({ userId }) => userId === 501)!;
-  const [shared] = state.carts.values();
-  shared.editOrderId = order.id;
+  const order = editLatest(demo);
+  const [shared] = demo.state.carts.values();
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await updateOrder(page);
   await expect(page.getByRole('main')).toContainText('has been updated');
-  expect([order.itemsCount, order.totalAmount, state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
+  expect([order.itemsCount, order.totalAmount, demo.state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
 });
 
 test.describe('where a changed order needs its card once more', () => {
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 
   test('the card is proved on its own page, and whoever turns back there changes nothing', async ({ page, demo }) => {
-    const { state } = demo;
-    const order = state.orders.findLast(({ userId }) => userId === 501)!;
+    const order = editLatest(demo);
     const before = order.totalAmount;
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     const card = { id: 31, lastFourDigits: '4242', isActive: true };
-    state.shoppers.find(({ id }) => id === 501)!.creditCards = [card];
-    [...state.carts.values()][0].editOrderId = order.id;
+    demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [card];
     await page.goto('/cart');
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     for (const button of ['Cancel', 'Pay']) {
@@ -283,11 +289,9 @@ test.describe('where a changed order needs its card once more', () => {
     test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
 
     test('its page asks for one at once', async ({ page, demo }) => {
-      const { state } = demo;
-      const order = state.orders.findLast(({ userId }) => userId === 501)!;
+      const order = editLatest(demo);
       const before = order.totalAmount;
       order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
-      [...state.carts.values()][0].editOrderId = order.id;
       await page.goto('/cart');
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
       await updateOrder(page);
