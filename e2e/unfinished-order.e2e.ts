@@ -101,6 +101,9 @@ test('who changes their address in another tab has the open order brought there,
   await expect(page).toHaveURL(/address$/);
   await expect(page.getByLabel('House number')).toHaveValue('99');
   await expect(page.getByLabel('More details')).toHaveValue('Ring twice');
+  Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { text2: 'Floor 9' });
+  await comeBack();
+  await expect(page.getByLabel('More details')).toHaveValue('Floor 9');
 });
 
 test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({

@@ -10,3 +10,8 @@ it.each<[what: string, typed: FormAddress, now: FormAddress | undefined, sent: F
   ['another place is sent as it shows', { street: 'Allenby' }, now, { ...begun, street: 'Allenby' }],
   ['a first address is sent as it shows', { text2: 'Bell' }, undefined, { ...begun, text2: 'Bell' }],
 ])('%s', (_, typed, now, sent) => expect(changedOnTop({ ...begun, ...typed }, begun, now)).toEqual(sent));
+
+it('says nothing of a former flat where the record has a newer one', () => {
+  const typed = { ...begun, floor: '2', text2: 'Bell' };
+  expect(changedOnTop(typed, begun, now, { isNewer: true })).toEqual({ ...now, text2: 'Bell' });
+});

@@ -91,12 +91,19 @@ const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 
 
 /**
  * What was changed of the address that a form began with, on top of the one that holds now. A place is one thing: its
- * parts aren't mixed with those of another.
+ * parts aren't mixed with those of another. With `isNewer`, what `now` says anew has been given after the address.
  */
-export function changedOnTop(address: FormAddress, begun: FormAddress, now?: FormAddress): FormAddress {
+export function changedOnTop(
+  address: FormAddress,
+  begun: FormAddress,
+  now?: FormAddress,
+  { isNewer = false } = {},
+): FormAddress {
   const place = (of: FormAddress) => ({ ...of, ...Object.fromEntries(DETAILS.map(each => [each, undefined])) });
   if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
-  const changed = DETAILS.filter(each => String(address[each] ?? '') !== String(begun[each] ?? ''));
+  const isChanged = (of: FormAddress, each: (typeof DETAILS)[number]) =>
+    String(of[each] ?? '') !== String(begun[each] ?? '');
+  const changed = DETAILS.filter(each => isChanged(address, each) && !(isNewer && isChanged(now, each)));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }
 

@@ -123,7 +123,7 @@ export class CheckoutAddressCtrl {
     const { draft, known } = this;
     this.point = point;
     draft.mobilePhone ??= mobilePhone;
-    const given = address ? changedOnTop(address.typed, address.begun, known) : known;
+    const given = address ? changedOnTop(address.typed, address.begun, known, { isNewer: true }) : known;
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
