@@ -308,7 +308,11 @@ export class Cart {
    * To be called in another area: marks the newest product lines removed that it doesn't take, brings back what only the one
    * before didn't take, and has the cart checked. `extraLines` count as newest.
    */
-  readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => this.areaLimit.follow(extraLines);
+  readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
+    // An order that was to be picked up may have left the cart without.
+    if (this.totalLinesWithoutCoupon()) this.fees.bring();
+    return this.areaLimit.follow(extraLines);
+  };
 
   /**
    * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions

@@ -58,6 +58,13 @@ it.each([
   await vi.waitFor(() => expect([charged(), cart.isRead, cart.isInStep]).toEqual([expected, true, true]));
 });
 
+it('who chooses an area is charged for it, also once a pickup has left the cart without a fee', async () => {
+  const { cart, charged } = await openCart(undefined);
+  await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+  await cart.validateDeliveryItemsLimit();
+  await vi.waitFor(() => expect(charged()).toEqual([9001]));
+});
+
 it('the open checkout charges its slot with the next press, but not when it is only looked at', async () => {
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
