@@ -70,6 +70,26 @@ test('a card that was added while the network went away can be looked for again'
   await expect(retry).toBeHidden();
 });
 
+test('“Back” leads to the step before at the first press, also after a bank that has asked again and again', async ({
+  page,
+  demo,
+}) => {
+  await toPayment(page, demo);
+  await page.getByRole('button', { name: 'Add a credit card' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const number = page.frameLocator('#payment_iframe').getByLabel('Card number');
+  await number.evaluate(() => (location.hash = 'bank'));
+  for (const answer of ['1', '2']) {
+    await number.fill(answer);
+    await number.evaluate(() => location.reload());
+    await expect(number).toHaveValue('');
+  }
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(page).toHaveURL(/times$/);
+});
+
 test('a page that never answers can be closed, and one that says so closes itself', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);
