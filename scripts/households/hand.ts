@@ -364,6 +364,8 @@ export class Hand {
 
   /** The shopper goes on with a new device, or with the neighbour's, who has chosen an area on it. */
   private async changeDevice(device: Device, area: object): Promise<void> {
+    // What another tab refused is said only there.
+    for (const each of this.household.tabsOf(device)) await this.answerAll(each);
     this.tools.tell(`gives way to ${area === ELSEWHERE ? 'the neighbour’s' : 'a new one'}`, device);
     await logOut(device);
     if (await isLoggedIn(device)) return;
