@@ -329,8 +329,9 @@ test.describe('where express delivery is offered', () => {
     await page.addInitScript(() => {
       Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
     });
+    // They choose before their areas are known.
+    demo.delay('/areas', 1000);
     await page.goto('/');
-    await page.getByRole('button', { name: 'Next delivery' }).click();
     const fee = () => [...lines.values()].find(({ type }) => type === 2)?.retailerProductId;
     await page.getByRole('button', { name: 'Express delivery' }).click();
     await expect.poll(fee).not.toBe(9001);

@@ -43,8 +43,8 @@ export class DeliveryMode {
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
   /** Of a linked branch: it says nothing of the shopper's own. */
   private isSupportedThere?: boolean;
-  /** The shopper chose before that mode's area was known. */
-  private isAreaDue = false;
+  /** The shopper chose before that mode's area was known. They are taken there once it is. */
+  isAreaDue = false;
 
   constructor() {
     addEventListener('storage', ({ key, newValue }) => {

@@ -9,6 +9,7 @@ import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { tryParseJson } from '../../frame/json';
@@ -63,6 +64,7 @@ export class DeliveryModeSwitch {
   private readonly chosen = inject(ChosenArea);
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly edit = inject(OrderEdit);
+  private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
@@ -94,6 +96,8 @@ export class DeliveryModeSwitch {
     // Who keeps scheduled delivery keeps its area, too, which may be where they pick up.
     if (isRefused) return this.delivery.follow(SCHEDULED);
     this.delivery.choose(mode);
+    // Just after the start the areas are still being looked for.
+    if (this.delivery.isAreaDue) await this.events.next('user.fetchArea.finish');
     const area = this.chosen.getBranchArea();
     if (area) await this.shopperArea.moveTo(area);
   }
