@@ -76,6 +76,17 @@ test('the app and the back end find the same price for any cart', async () => {
   await server.close();
 });
 
+test('what is on sale costs what its tile says', async () => {
+  const { state, ask, server } = await start();
+  const products = state.products.filter(({ branch, isWeighable }) => branch.salePrice && !isWeighable);
+  const { cart } = await ask('POST', carts, { lines: products.map(({ id }) => line(id)) });
+  for (const [at, { names, branch }] of products.entries()) {
+    const { totalGifts = 0 } = cart!.lines[at];
+    assert.equal((branch.regularPrice! - totalGifts).toFixed(2), branch.salePrice!.toFixed(2), names[2].short);
+  }
+  await server.close();
+});
+
 test('"2 + 1 free" is earned by the third', async () => {
   const { state, ask, server } = await start();
   const { special, products } = state.specials.find(({ reward }) => reward.type === 1)!;

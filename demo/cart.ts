@@ -241,8 +241,11 @@ function wanted(state: State, line: Change): Wanted | undefined {
     : { product, isCase: !!line.isCase, quantity };
 }
 
-/** What the coupons in the cart give comes before what everybody gets. */
-const offersFor = (state: State, lines: Wanted[]) => [...couponsIn(state, lines), ...state.specials];
+/** What the coupons in the cart give comes before what everybody gets, a product’s own price before what it shares. */
+const offersFor = (state: State, lines: Wanted[]) => [
+  ...couponsIn(state, lines),
+  ...state.specials.toSorted((a, b) => a.products.length - b.products.length),
+];
 
 const couponsIn = ({ coupons }: State, lines: Wanted[]) =>
   coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon));
