@@ -283,7 +283,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     aisleStatuses: [],
     isCustomerEditBlocked: false,
     substitutePreferences: body.substitutePreferences,
-    fixedAddress: `${addressText}, ${city}`,
+    fixedAddress: area.deliveryTypeId === 2 ? area.name : `${addressText}, ${city}`,
     addressText,
     city,
     zipCode,

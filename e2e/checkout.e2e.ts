@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, next, shopWithRice, takeSlot, test, type } from './shop.ts';
+import { cart, expect, losePricing, next, place, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -379,7 +379,7 @@ test.describe('promotions that end before the delivery', () => {
 test.describe('a pickup', () => {
   test.use({ area: 105 });
 
-  test('waits where the shopper wants it', async ({ page }) => {
+  test('waits where the shopper wants it', async ({ page, demo }) => {
     await toCheckout(page);
     await page.getByRole('link', { name: 'Next' }).click();
     await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
@@ -389,6 +389,12 @@ test.describe('a pickup', () => {
     await next(page).click();
     await expect(page).toHaveURL(/pickup\/payment$/);
     await expect(total(page)).toHaveText('₪149.00');
+    await page.getByText('Call me').click();
+    await next(page).click();
+    await place(page).click();
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    await page.goto(`/orders-history/${demo.state.orders.at(-1)!.id}`);
+    await expect(page.getByRole('main')).toContainText('Savidor station lockers');
   });
 
   test('whose places couldn’t be had says so, and lists them at the next try', async ({ page }) => {
