@@ -35,10 +35,12 @@ test('what is ordered stands beside the steps of the checkout, with the button t
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
   const [cart] = demo.state.carts.values();
   cart.lines.set('tomatoes', { retailerProductId: id, quantity: 2, soldBy: 'Weight', type: 1 });
+  cart.lines.set('coffee', { retailerProductId: 9101, quantity: 1, type: 3 });
   await page.goto('/cart/checkout/delivery/address');
   await expect(page.locator('order-contents li', { hasText: 'Tomatoes' })).toContainText('× 2 kg');
   const rice = page.locator('order-contents li', { hasText: 'Basmati rice × 10' });
   await expect(rice).toContainText('₪149.00');
+  await expect(page.locator('order-contents li', { hasText: 'Coffee break' })).not.toContainText('₪');
   const [field, ...beside] = await Promise.all(
     [page.getByLabel('Mobile phone'), rice, next(page)].map(each => each.boundingBox()),
   );

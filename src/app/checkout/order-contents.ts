@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
-import { isProduct } from '../cart/line';
+import { isCoupon, isProduct } from '../cart/line';
 import { isShowOutOfStock } from '../cart/stock';
 import type { CartLine } from '../cart/types';
 import { FILTERS } from '../frame/filters/filters';
@@ -35,7 +35,9 @@ import { SummaryRows } from './summary/summary-rows';
               <small class="problem">{{ 'Out of stock' | translate }}</small>
             }
           </span>
-          <span class="price">{{ priceOf(line) | currency }}</span>
+          @if (priceOf(line) || !isCoupon(line)) {
+            <span class="price">{{ priceOf(line) | currency }}</span>
+          }
         </li>
       }
     </ul>
@@ -103,6 +105,7 @@ export class OrderContents {
   protected readonly cart = inject(Cart);
   private readonly orders = inject(Orders);
   private readonly sums = inject(OrderSums);
+  protected readonly isCoupon = isCoupon;
   protected readonly isOut = isShowOutOfStock;
   protected readonly isProduct = isProduct;
   protected readonly priceOf = shownPrice;
