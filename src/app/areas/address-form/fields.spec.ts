@@ -11,7 +11,8 @@ it.each<[what: string, typed: FormAddress, now: FormAddress | undefined, sent: F
   ['a first address is sent as it shows', { text2: 'Bell' }, undefined, { ...begun, text2: 'Bell' }],
 ])('%s', (_, typed, now, sent) => expect(changedOnTop({ ...begun, ...typed }, begun, now)).toEqual(sent));
 
-it('says nothing of a former flat where the record has a newer one', () => {
-  const typed = { ...begun, floor: '2', text2: 'Bell' };
-  expect(changedOnTop(typed, begun, now, { isNewer: true })).toEqual({ ...now, text2: 'Bell' });
+it('where the record has a newer flat, says nothing of the former one, but whom the order is for', () => {
+  const typed = { ...begun, friendlyName: 'Rosa', floor: '2', text2: 'Bell' };
+  const newer = { ...now, friendlyName: 'דנה' };
+  expect(changedOnTop(typed, begun, newer, { isNewer: true })).toEqual({ ...now, friendlyName: 'Rosa', text2: 'Bell' });
 });

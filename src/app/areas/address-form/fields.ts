@@ -103,7 +103,9 @@ export function changedOnTop(
   if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
   const isChanged = (of: FormAddress, each: (typeof DETAILS)[number]) =>
     String(of[each] ?? '') !== String(begun[each] ?? '');
-  const changed = DETAILS.filter(each => isChanged(address, each) && !(isNewer && isChanged(now, each)));
+  // The shopper's own name, which each language writes in its way, says nothing of whom an order is for.
+  const isOver = (each: (typeof DETAILS)[number]) => isNewer && each !== 'friendlyName' && isChanged(now, each);
+  const changed = DETAILS.filter(each => isChanged(address, each) && !isOver(each));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }
 
