@@ -73,7 +73,13 @@ test('whichever way a shopper takes back in the checkout, "back" leads out of it
   await expect(page).toHaveURL(/times$/);
   await page.reload();
   await expect(page).toHaveURL(/address$/);
+  // Until the browser is there the step stays as it was.
+  await page.evaluate(() => {
+    const { go } = history;
+    history.go = steps => setTimeout(() => go.call(history, steps), 500);
+  });
   await page.getByRole('button', { name: 'Exit' }).click();
+  expect(await page.locator('checkout-view-indicator').first().innerText()).toContain('Address');
   await expect(page).toHaveURL(/\/cart$/);
   await page.goBack();
   await expect(page).toHaveURL(/\/specials$/);

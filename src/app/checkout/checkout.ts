@@ -6,7 +6,7 @@ import { CartUnreachable } from '../cart/cart-unreachable';
 import { MDesign } from '../frame/dialogs/m-design';
 import { TranslatePipe } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
-import { moving } from '../frame/routing/giving-way';
+import { Address } from '../frame/routing/address';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { Orders } from '../orders/orders';
 import { dropDetails } from './address/given-details';
@@ -44,9 +44,9 @@ import { CHECKOUT, PROCESS } from './step-order';
   `,
 })
 export class CheckoutCtrl {
+  private readonly address = inject(Address);
   private readonly design = inject(MDesign);
   private readonly draft = inject(OrderDraft);
-  private readonly go = moving();
   private readonly orders = inject(Orders);
   protected readonly state = inject(StateService);
   private readonly times = inject(QvDeliveryTimesService);
@@ -77,11 +77,15 @@ export class CheckoutCtrl {
   }
 
   /** Leaves the checkout, which begins anew the next time. */
-  exit(): void {
+  async exit(): Promise<void> {
     const { isPickAndGo } = this.draft;
+    const screen = isPickAndGo ? 'app.pickAngGo' : 'app.cart';
+    await this.design.allClosed();
+    const isBack = await this.address.returnTo(this.state.href(screen));
+    // No sooner: on the way the step still shows.
     if (isPickAndGo) this.orders.barcode = null;
     dropDetails();
     this.draft.begin();
-    void this.go(isPickAndGo ? 'app.pickAngGo' : 'app.cart', { isReturn: true });
+    if (!isBack) this.state.go(screen, undefined, { location: 'replace' });
   }
 }
