@@ -90,15 +90,15 @@ export class ExternalCheckout {
    * The shopper has seen what became of it: that isn't shown again, even if the back end can't be told. A window that is
    * still open pays nothing any more.
    */
-  deleteCheckoutData(key: string): void {
+  async deleteCheckoutData(key: string): Promise<void> {
     this.forget(key);
-    quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
+    await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
   /** The order is placed, or about to be paid anew. */
-  abandon(): void {
+  async abandon(): Promise<void> {
     const key = this.getStorage();
-    if (key && this.isOwn) this.deleteCheckoutData(key);
+    if (key && this.isOwn) await this.deleteCheckoutData(key);
   }
 
   watchCheckoutData(): void {

@@ -28,8 +28,8 @@ export class BitCheckout {
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
-    // A window of an earlier press may still be open.
-    this.external.abandon();
+    // A window of an earlier press may still be open: nobody pays in both.
+    await this.external.abandon();
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {
         method: 'POST',
