@@ -291,6 +291,13 @@ test.describe('where an EBT card pays at once', () => {
     await page.getByRole('radio', { name: 'EBT' }).click();
   });
 
+  test('“back” doesn’t lead to it again once it was left by its cross', async ({ page }) => {
+    await page.getByRole('button', { name: 'Exit' }).click();
+    await expect(page).toHaveURL(/\/cart$/);
+    await page.goBack();
+    await expect(page).toHaveURL('/');
+  });
+
   test('what food stamps are to pay stays ticked after a look at another way to pay', async ({ page }) => {
     const stamps = page.getByRole('checkbox', { name: 'EBT SNAP' });
     await stamps.check();

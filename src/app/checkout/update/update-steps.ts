@@ -65,9 +65,11 @@ export class UpdateSteps {
     this.isLeaving = false;
   };
 
+  private readonly goBack = () => this.leave({ isReturn: true });
+
   /** The same for a button; who has approved what the store changed came from outside the app, and has none. */
   get exit(): (() => unknown) | undefined {
-    return this.draft.isEdit ? this.leave : undefined;
+    return this.draft.isEdit ? this.goBack : undefined;
   }
 
   /**
