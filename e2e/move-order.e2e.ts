@@ -101,9 +101,15 @@ test.describe('on a device that is set to another branch', () => {
     page,
     demo,
   }) => {
+    const delay = (ms: number) => [...demo.state.carts.keys()].forEach(id => demo.delay(`/carts/${id}`, ms));
+    // Where the app starts anew for the order's branch, the slots are there before the cart says what it edits.
+    page.on('request', request => {
+      if (request.isNavigationRequest() && request.url().includes('updateOrderV2')) delay(3000);
+    });
     await toSlots(page, demo);
     const isAnew = page.waitForEvent('load');
     await dialog(page).getByRole('button', { name: 'Close' }).click();
+    delay(0);
     await isAnew;
     await expect(page).toHaveURL(/\/cart$/);
     await expect(page.getByRole('main')).toContainText('Basmati rice');

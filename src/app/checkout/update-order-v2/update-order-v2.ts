@@ -178,7 +178,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      await this.carts.endOf(this.orderId(), 'closed');
+      const ended = quietly(this.carts.endOf(this.orderId(), 'closed'));
+      // Nobody waits here for a cart that has yet to be read.
+      if (this.edit.orderId) await ended;
     }
     this.loading = false;
   }
