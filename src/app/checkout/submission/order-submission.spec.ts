@@ -310,10 +310,10 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
 ])('a slot that is gone %s leads back to the times', async (_, answers, page) => {
-  const { alert, draft, go } = await submit(answers, undefined, page && { page });
+  const { alert, draft, steps } = await submit(answers, undefined, page && { page });
   expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
-  expect(go).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times', expect.anything(), expect.anything());
+  expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times');
 });
 
 it('who begins another order meanwhile still hears that the slot of this one is gone', async () => {

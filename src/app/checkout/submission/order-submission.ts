@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
@@ -20,7 +19,7 @@ import { WaitingWindow } from '../../payments/waiting-window';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
-import { PROCESS, STEPS } from '../step-order';
+import { STEPS } from '../step-order';
 import { OrderSums } from '../summary/order-sums';
 import { BitCheckout } from './bit-checkout';
 import { LatestOrder } from './latest-order';
@@ -48,7 +47,6 @@ export class OrderSubmission {
   private readonly latest = inject(LatestOrder);
   private readonly pages = inject(PaymentPages);
   private readonly preparation = inject(OrderPreparation);
-  private readonly state = inject(StateService);
   private readonly staying = staying();
   private readonly steps = inject(CheckoutSteps);
   private readonly sums = inject(OrderSums);
@@ -157,7 +155,6 @@ export class OrderSubmission {
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
     await this.steps.goTo(step);
-    await quietly(this.state.go(step, { method: draft.method }, { reload: PROCESS, location: 'replace' }));
   }
 
   private moveToPickingBranch(orderId: number, branchId?: number): void {
