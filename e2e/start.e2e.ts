@@ -156,6 +156,7 @@ test.describe('left open over night', () => {
       // What sees to it may have yet to come.
       await expect(async () => {
         await page.clock.fastForward('13:00:00');
+        await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
         await expect(milk).toContainText('9.90', { timeout: 3000 });
       }).toPass();
     });
