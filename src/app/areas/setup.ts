@@ -16,6 +16,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     return inject(BranchChoice).restore();
   }),
   provideAppInitializer(() => {
+    // What these need isn't made sooner: `Config` begins with the language, of which all have to hear.
     const injector = inject(Injector);
     // Who has yet to order has chosen their area before they logged in.
     inject(Events).on('login', async () => {

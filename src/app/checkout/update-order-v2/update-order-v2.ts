@@ -178,9 +178,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      const ended = quietly(this.carts.endOf(this.orderId(), 'closed'));
-      // Nobody waits here for a cart that has yet to be read.
-      if (this.edit.orderId) await ended;
+      const end = () => this.carts.endOf(this.orderId(), 'closed');
+      if (this.edit.orderId) await end();
+      // Right after a start the cart has yet to say that it edits the order. Nobody waits here for that.
+      else quietly(this.edit.find().then(end));
     }
     this.loading = false;
   }

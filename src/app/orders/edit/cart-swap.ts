@@ -132,9 +132,8 @@ export class CartSwap {
     });
   }
 
-  /** Ends the edit of that order, if it is the one that is on. Right after a start the cart has yet to say so. */
+  /** Ends the edit of that order, if it is the one that is on. */
   async endOf(orderId: number, how: Ending): Promise<void> {
-    if (!this.edit.orderId) await this.edit.find();
     if (orderId === this.edit.orderId) await this.end(how);
   }
 
