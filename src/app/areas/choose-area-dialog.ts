@@ -62,11 +62,13 @@ export class ChooseAreaDialog {
   private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
     await this.leavePayment();
     await this.config.waitForInit();
+    const before = this.choice.underWay;
     const isDone = await succeeds(area ? this.choice.take(area, { text: area.name }) : this.choose(locals));
     this.isPresent = false;
     // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
-    if (!isDone || !isTaken) return;
+    // Its cross chooses nothing.
+    if (!isDone || !isTaken || this.choice.underWay === before) return;
     // The new area may take fewer products, or only some.
     quietly(this.cart.validateDeliveryItemsLimit());
     quietly(this.withinDays.show());

@@ -12,7 +12,9 @@ import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
 import { Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
+import { succeeds } from '../frame/succeeds';
 import { DELIVERY_TYPES } from './enums';
 
 type UserArea = Area & { branchId?: number; branch?: { id: number } };
@@ -40,12 +42,13 @@ export class ShopperArea {
     await quietly(this.cart.validateDeliveryItemsLimit());
   }
 
-  /** The shopper's other devices ask for their cart in the branch that their record names. */
+  /** The shopper's other devices ask for their cart in the branch that their record names. A guest has none yet. */
   async keepOnRecord(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
-    if (!uid) return;
+    if (!uid) return onDevice.setItem('guestsArea', 'chosen');
     this.user.settings.areaId = area.id;
-    await quietly(this.setUserArea(area, uid, { fireAndForgot: true }));
+    // Else it is told again with the cart's next answer.
+    if (await succeeds(this.setUserArea(area, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');
   }
 
   /** Tells the back end the shopper's area; without a user id that of the guest's cart. */

@@ -65,6 +65,8 @@ const ON_DEVICE = {
 
   // The login to which a press leads opens at once, or not at all.
   stateOnHold: ['guest', 1],
+  // Whether they have only "chosen" it, or "used" it, too.
+  guestsArea: ['guest'],
 
   ageRestriction: ['shopper'],
   area: ['shopper'],

@@ -4,8 +4,8 @@ import { createCart } from '../../../testing/cart';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** Two branches, and who stands in the first. */
-const branches = [1, 2].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }));
+/** Three branches, the last closed for the day, and who stands in the first. */
+const branches = [1, 2, 3].map(id => ({ id, isOnline: id < 3, areas: [{ id: id * 100 }] }));
 const standing = { branch: branches[0], branchAreaId: 100, ownBranchId: 1, retailer: { settings: {}, branches } };
 
 beforeEach(() => {
@@ -49,6 +49,7 @@ it.each<[string, object, User?: Provider]>([
 
 it.each([
   ['names a branch', 200, '2'],
+  ['names one that is closed today', 300, '3'],
   ['names the one where the device is', 100, ':bid'],
   ['names none yet', undefined, ':bid'],
 ])('who logs in on a device without their cart is asked for it where their record %s', async (_, areaId, branch) => {

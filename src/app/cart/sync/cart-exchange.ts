@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
-import { isOpen } from '../../areas/area-index';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import { atLast } from '../../frame/api/at-last';
@@ -96,7 +95,8 @@ export class CartExchange {
   /** Where the shopper orders, as their record says. */
   private get recordedBranch(): Branch | undefined {
     const { areaId } = this.user.settings;
-    const isRecorded = (each: Branch) => isOpen(each) && !!each.areas?.some(({ id }) => id === areaId);
+    // It may be closed for the day.
+    const isRecorded = (each: Branch) => !each.isDisabled && !!each.areas?.some(({ id }) => id === areaId);
     return areaId ? this.config.retailer?.branches.find(isRecorded) : undefined;
   }
 

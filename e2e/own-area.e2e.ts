@@ -1,0 +1,41 @@
+import type { Page } from '@playwright/test';
+import { logIn } from './login-form.ts';
+import { cart, expect, follow, shopWithRice, test } from './shop.ts';
+
+async function changeArea(page: Page) {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Side menu' }).click();
+  await page.getByRole('button', { name: 'Change Area' }).click();
+  return page.locator('qv-dialog-container');
+}
+
+test('who chooses an area, logs in and puts something in orders there from now on, also on other devices', async ({
+  page,
+  demo,
+}) => {
+  const shopper = demo.state.shoppers.find(({ id }) => id === 501)!;
+  shopper.areaId = 201;
+  const question = await changeArea(page);
+  await question.getByText('Or choose branch for pickup').click();
+  await question.getByRole('listitem').filter({ hasText: 'lockers' }).getByRole('button').click();
+  await expect(question).toHaveCount(0);
+  await follow(page, '/?loginOrRegister=1');
+  await logIn(page, 'dana');
+  await follow(page, '/categories/100/products');
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await expect.poll(() => shopper.areaId).toBe(106);
+});
+
+test('who closes the question for the area loses nothing that isn’t sold any more', async ({ page, demo }) => {
+  await shopWithRice(page, demo);
+  const question = await changeArea(page);
+  const [line] = [...demo.state.carts.values()][0].lines.values();
+  demo.state.notSoldAt.set(1, new Set([line.retailerProductId!]));
+  await question.getByRole('button', { name: 'Close' }).click();
+  await expect(question).toHaveCount(0);
+  // Takes along what waits to be sent.
+  const answer = page.waitForResponse(/\/carts\//);
+  await page.getByRole('link', { name: /cart/i }).first().click();
+  await answer;
+  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+});
