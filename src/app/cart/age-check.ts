@@ -3,6 +3,7 @@ import { CONFIRMED_AGE_KEY } from '../account/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { onDevice } from '../frame/kept';
+import { Destination } from '../frame/routing/destination';
 import { Cart } from './cart';
 import type { CartLine } from './types';
 
@@ -14,6 +15,7 @@ const ASKING = '0';
 export class AgeCheck {
   private readonly cart = inject(Cart);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly events = inject(Events);
 
   /** One question after another. */
@@ -35,9 +37,16 @@ export class AgeCheck {
     if (confirmed === ASKING) this.ask(lines);
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // What the server's cart brings was put in elsewhere.
-      if (isSecondTime === undefined) this.ask(lines);
+      // What the server's cart brings was put in elsewhere. Who orders it here is asked on the way.
+      if (isSecondTime === undefined || this.isOrdering) this.ask(lines);
     });
+    this.events.on('cart.checked', () => {
+      if (this.isOrdering) this.ask(Object.values(this.cart.lines));
+    });
+  }
+
+  private get isOrdering(): boolean {
+    return this.destination.isFor('app.cart.checkout.process');
   }
 
   ask(lines: CartLine[]): void {

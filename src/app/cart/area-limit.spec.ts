@@ -117,7 +117,7 @@ it('as much as before, if another device has put in less of it since; what the s
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('or into the next cart; not into each place that becomes free, nor by a look', async () => {
+it('but not into the next cart, nor into each place that becomes free, nor by a look', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -126,10 +126,8 @@ it('or into the next cart; not into each place that becomes free, nor by a look'
   expect(amounts()).toEqual([]);
   order();
   await look();
-  await look();
-  expect(amounts()).toEqual([]);
   await goTo();
-  expect(amounts()).toEqual([2, 2, 2]);
+  expect(amounts()).toEqual([]);
 });
 
 it('but not what another device had ordered by then', async () => {
@@ -202,13 +200,16 @@ it('nor after the logout of a guest who had logged in for the checkout', async (
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('nor weeks later into the next cart', async () => {
-  const { goTo, order, amounts } = await started();
+it('nor once it was ordered without, or weeks later', async () => {
+  const { events, goTo, amounts } = await started();
+  await goTo(3);
+  events.emit('checkout', {} as never);
+  await goTo();
+  expect(amounts()).toEqual([2, 2, 2]);
   await goTo(2);
-  order();
   vi.setSystemTime(Date.now() + 15 * 24 * 60 * 60_000);
   await goTo();
-  expect(amounts()).toEqual([]);
+  expect(amounts()).toEqual([2, 2]);
 });
 
 it('nor by a tap on what is marked removed, where there is no room', async () => {

@@ -8,7 +8,7 @@ import { CartLines } from './cart-lines';
 import { isActiveProductLine, keyByLine } from './line';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
-import { additionsBeyond, serverLine } from './sync/server-line';
+import { serverLine } from './sync/server-line';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
@@ -22,7 +22,7 @@ interface Cut {
 
 /**
  * Some areas take only so many products. The limit holds for what the shopper puts in there, and for the cart that they
- * bring along: what has to stay behind comes back once they choose an area that takes it, be it into the next cart.
+ * bring along: what has to stay behind comes back once they choose an area that takes it, unless they order without.
  */
 @Injectable({ providedIn: 'root' })
 export class AreaLimit {
@@ -41,8 +41,8 @@ export class AreaLimit {
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
-    // Another device had ordered it before it was cut here.
-    this.events.on('cart.ordered', ({ quantities }) => this.leave(additionsBeyond(quantities, this.cut.lines)));
+    // Who orders without them has heard of that.
+    for (const isOrdered of ['checkout', 'cart.ordered'] as const) this.events.on(isOrdered, () => this.forget());
     this.events.on('logout', () => {
       // What a guest has taken along into the login goes with it.
       if (!this.cut.userId) this.keep({});

@@ -6,7 +6,7 @@ import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { PermanentFilters } from '../product/permanent-filters';
 import { CartReactions } from './reactions';
-import type { CartLine } from './types';
+import type { CartLine, ServerCartAnswer } from './types';
 
 const settled = () => new Promise(resolve => setTimeout(resolve, 5));
 
@@ -63,6 +63,20 @@ describe('a product for grown-ups', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
+  it('that another device has put in is asked about on the way through the checkout, not by a look', async () => {
+    localStorage.setItem('serverCartId', '7');
+    const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
+    const { cart, dialog, state } = start({ answer: () => server.answer() });
+    await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+    server.answer = withBeer;
+    await cart.init();
+    await settled();
+    expect([Object.keys(cart.lines), dialog.mock.calls.length]).toEqual([['10'], 0]);
+    state.includes.mockReturnValue(true);
+    await cart.save();
+    await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
+  });
+
   it('that was in the cart before was confirmed', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
@@ -111,6 +125,28 @@ it('another cart is offered once, until it has joined this one or is given up', 
   await settled();
   expect(dialog).toHaveBeenCalledTimes(1);
   expect(offer.next.mock.calls).toEqual([[9, false]]);
+});
+
+it('two carts that become one pay for one delivery', async () => {
+  localStorage.setItem('serverCartId', '7');
+  const line = (id: number, type: 1 | 2 = 1) => ({ retailerProductId: id, quantity: 1, type, product: product(id) });
+  let lines = [line(1), line(9001, 2)];
+  let otherCart: object | undefined = { id: 8, linesCount: 2 };
+  const { dialog } = start({
+    answer: async ({ data }) => {
+      const gone = (data?.lines ?? []).map(
+        each => 'delete' in each && 'retailerProductId' in each && each.retailerProductId,
+      );
+      lines = lines.filter(each => !gone.includes(each.retailerProductId));
+      if (data?.merge) {
+        lines.push(line(2), line(9004, 2));
+        otherCart = undefined;
+      }
+      return { cart: { id: 7, lines }, otherCart } as ServerCartAnswer;
+    },
+  });
+  dialog.mockResolvedValue(true as never);
+  await vi.waitFor(() => expect(lines.map(each => each.retailerProductId)).toEqual([1, 9001, 2]));
 });
 
 it.each([

@@ -25,6 +25,7 @@ import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
+import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
 import { isFee } from './line';
 import { notOrdered } from './ordered-cart';
@@ -154,7 +155,15 @@ export class CartReactions {
         return;
       }
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
+      const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
+      // Each was charged for its delivery.
+      const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
+      const others = fees.filter(({ id }) => !before[id]);
+      if (others.length && others.length < fees.length) {
+        this.server.takeOut(others);
+        quietly(this.cart.init());
+      }
       await this.checkExpress();
     } catch {
       // It is offered again.

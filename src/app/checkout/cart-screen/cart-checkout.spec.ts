@@ -38,6 +38,7 @@ async function press({
   isUpdated = false,
   /** What the shopper may still spend, of whom the delivery takes 5. */
   credit = undefined as number | undefined,
+  ageRestriction = 0,
 }) {
   const end = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
@@ -76,7 +77,7 @@ async function press({
   if (credit !== undefined) {
     await made.cart.addLine({ product: product(-1, { regularPrice: 5 }), type: CART_LINE_TYPES.DELIVERY });
   }
-  const branch = { isVisible: true, isActive: true };
+  const branch = { isVisible: true, isActive: true, ageRestriction };
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
   await made.cart.addLines(
     Array.from({ length: lines }, (_, at) => ({
@@ -160,6 +161,11 @@ describe('the checkout button', () => {
     ])('%s', async (_, setup, updates) => {
       const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
+    });
+
+    it('asks for the age if another device has put in what needs it', async () => {
+      const { asked } = await press({ orderInEdit, ageRestriction: 18 });
+      expect([asked, start.mock.calls.length]).toEqual([1, 1]);
     });
 
     it('updates it for what the shopper has read, though another device puts more into the cart', async () => {

@@ -28,6 +28,7 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { SlotChange } from '../../orders/edit/slot-change';
 import type { Order, OrderStatusRecord } from '../../orders/types';
+import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { isPersonalCode } from '../../cart/coupon-code';
 import type { CartLine } from '../../cart/types';
@@ -59,6 +60,7 @@ const { RECEIVED } = ORDER_STATUS_STAGES;
 /** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
 @Injectable({ providedIn: 'root' })
 export class CartCheckout {
+  private readonly ageCheck = inject(AgeCheck);
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly checks = inject(CartChecks);
@@ -184,7 +186,12 @@ export class CartCheckout {
   private async mayStart(): Promise<boolean> {
     if ((await this.edit.catchUp()) || !(await this.fitsExpress())) return false;
     const { orderInEdit } = this.orders;
-    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
+    if (orderInEdit) {
+      // Another device may have put in what nobody has been asked about.
+      this.ageCheck.ask(this.cart.getLines());
+      await this.stay(this.ageCheck.answered);
+      return this.holdsAtDelivery(orderInEdit);
+    }
     return (await this.isKnown()) && this.isAllTaken();
   }
 

@@ -6,6 +6,7 @@ import { EVENTS } from '../../analytics/enums';
 import { lineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
+import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { CartSync } from '../../cart/sync/cart-sync';
 import { cartSettledWithin } from '../../cart/sync/settled';
@@ -62,6 +63,7 @@ const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
   ],
 })
 export class CheckoutProcessCtrl implements OnInit {
+  private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
   private readonly checkout = inject(CheckoutCtrl);
   private readonly config = inject(Config);
@@ -139,6 +141,8 @@ export class CheckoutProcessCtrl implements OnInit {
     const { step } = this.steps;
     const { total } = this.sums.bill;
     if (!(await this.timeChecked)) return;
+    // The question for the age may still be on its way to the screen.
+    await this.ageCheck.answered;
     // A change of the cart is still on its way.
     if (!this.cart.isInStep) await cartSettledWithin(this.cart, this.events);
     // By the browser's buttons or the circles another step may have come meanwhile, such as the one that orders.
