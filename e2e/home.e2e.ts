@@ -300,64 +300,6 @@ test('a message that was closed stays closed', async ({ page }) => {
   await expect(message).toBeHidden();
 });
 
-test.describe('where express delivery is offered', () => {
-  const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
-  test.use({ settings: { mobileExpressDelivery } });
-
-  test('a shopper with an area switches to it and back', async ({ page }) => {
-    await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
-    await page.goto('/');
-    await expect(page.getByText('Next delivery')).toBeVisible();
-    await page.evaluate(() => localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true'));
-    await page.getByRole('button', { name: 'Next delivery' }).click();
-    const express = page.getByRole('button', { name: 'Express delivery' });
-    const filters = () => page.evaluate(() => JSON.parse(localStorage['zentaro-permanentFilters'] ?? '{}')['1']);
-    await express.click();
-    await expect(express).toHaveAttribute('aria-pressed', 'true');
-    expect(await filters()).toEqual([1088]);
-    await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
-    await expect(express).toHaveAttribute('aria-pressed', 'false');
-    expect(await filters()).toEqual([]);
-  });
-
-  test('the cart is charged for the way to deliver that was chosen', async ({ page, demo }) => {
-    demo.state.sessions.set('token', 501);
-    const lines = new Map(
-      [1002, 9001].map(id => [`${id}`, { retailerProductId: id, quantity: 1, type: id === 9001 ? 2 : 1 }]),
-    );
-    demo.state.carts.set(1, { id: 1, lines });
-    await page.addInitScript(() => {
-      Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
-    });
-    // They choose before their areas are known.
-    demo.delay('/areas', 1000);
-    await page.goto('/');
-    const fee = () => [...lines.values()].find(({ type }) => type === 2)?.retailerProductId;
-    await page.getByRole('button', { name: 'Express delivery' }).click();
-    await expect.poll(fee).not.toBe(9001);
-    await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
-    await expect.poll(fee).toBe(9001);
-  });
-
-  test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page, demo }) => {
-    const { retailer, takenSlots } = demo.state;
-    for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
-    await page.addInitScript(() => {
-      const wanted = {
-        zentaroIsAreaChosen: 'true',
-        zentaroModeToggle: '2',
-        'zentaro-permanentFilters': '{"1":[1088]}',
-      };
-      if (!localStorage['zentaroModeToggle']) Object.assign(localStorage, wanted);
-    });
-    await page.goto('/');
-    await expect(page.getByText('Next delivery')).toBeVisible();
-    const stored = () =>
-      page.evaluate(() => [localStorage['zentaroModeToggle'], localStorage['zentaro-permanentFilters']]);
-    expect(await stored()).toEqual(['1', '{"1":[]}']);
-  });
-});
-
 test.describe('where the retailer has a video', () => {
   test.use({ retailer: { homePageVideos: [homeVideo] } });
 

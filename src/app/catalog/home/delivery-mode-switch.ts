@@ -6,6 +6,9 @@ import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
 import { fitExpress } from '../../areas/fit-express';
 import { Cart } from '../../cart/cart';
+import { cartSettledWithin } from '../../cart/sync/settled';
+import { Loading } from '../../frame/api/loading';
+import { whatFailed } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -65,6 +68,7 @@ export class DeliveryModeSwitch {
   private readonly chooseArea = inject(ChooseAreaDialog);
   private readonly edit = inject(OrderEdit);
   private readonly events = inject(Events);
+  private readonly loading = inject(Loading);
   private readonly mDesign = inject(MDesign);
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
@@ -80,6 +84,8 @@ export class DeliveryModeSwitch {
 
   /** Whether what express delivery doesn't bring may leave the cart: a second tap doesn't ask again. */
   private isAsking = false;
+  /** What was pressed while the cart had yet to come. */
+  private pressed?: DeliveryModeToggle;
 
   constructor() {
     this.delivery.start();
@@ -87,7 +93,15 @@ export class DeliveryModeSwitch {
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
     if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
+    const { branchAreaId } = this.chosen;
+    this.pressed = mode;
+    // As long as the cart isn't known, nor is what can't come along.
+    if (!this.cart.isRead) await cartSettledWithin(this.cart, this.events).finally(this.loading.raise(null));
+    // What was pressed or chosen last counts.
+    if (this.pressed !== mode || this.chosen.branchAreaId !== branchAreaId) return;
+    this.pressed = undefined;
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
+    if (!this.cart.isRead) return void this.mDesign.alert(whatFailed());
     // The cart is that of an order whose delivery is known: as for another area, the shopper hears that it has to wait.
     if (this.edit.isOn) return void quietly(this.chooseArea.show());
     this.isAsking = true;
@@ -98,7 +112,7 @@ export class DeliveryModeSwitch {
     this.delivery.choose(mode);
     // Just after the start the areas are still being looked for.
     if (this.delivery.isAreaDue) await this.events.next('user.fetchArea.finish');
-    const area = this.chosen.getBranchArea();
+    const area = !this.chosen.isVisiting && this.chosen.getBranchArea();
     if (area) await this.shopperArea.moveTo(area);
   }
 }

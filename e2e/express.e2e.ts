@@ -1,0 +1,98 @@
+import { expect, hold, requests, shopWithRice, test } from './shop.ts';
+
+const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
+test.use({ settings: { mobileExpressDelivery } });
+
+test('a shopper with an area switches to it and back', async ({ page }) => {
+  await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
+  await page.goto('/');
+  await expect(page.getByText('Next delivery')).toBeVisible();
+  await page.evaluate(() => localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true'));
+  await page.getByRole('button', { name: 'Next delivery' }).click();
+  const express = page.getByRole('button', { name: 'Express delivery' });
+  const filters = () => page.evaluate(() => JSON.parse(localStorage['zentaro-permanentFilters'] ?? '{}')['1']);
+  await express.click();
+  await expect(express).toHaveAttribute('aria-pressed', 'true');
+  expect(await filters()).toEqual([1088]);
+  await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
+  await expect(express).toHaveAttribute('aria-pressed', 'false');
+  expect(await filters()).toEqual([]);
+});
+
+test('the cart is charged for the way to deliver that was chosen', async ({ page, demo }) => {
+  demo.state.sessions.set('token', 501);
+  const lines = new Map(
+    [1002, 9001].map(id => [`${id}`, { retailerProductId: id, quantity: 1, type: id === 9001 ? 2 : 1 }]),
+  );
+  demo.state.carts.set(1, { id: 1, lines });
+  await page.addInitScript(() => {
+    Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
+  });
+  // They choose before their areas are known.
+  demo.delay('/areas', 1000);
+  await page.goto('/');
+  const fee = () => [...lines.values()].find(({ type }) => type === 2)?.retailerProductId;
+  await page.getByRole('button', { name: 'Express delivery' }).click();
+  await expect.poll(fee).not.toBe(9001);
+  await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
+  await expect.poll(fee).toBe(9001);
+});
+
+for (const isTakenBack of [false, true]) {
+  test(`who chooses it before the cart has come is asked about what doesn’t come along${isTakenBack ? ', unless they think better of it' : ''}`, async ({
+    page,
+    demo,
+  }) => {
+    const broom = demo.state.products.find(({ names }) => names[2].short === 'Broom')!.id;
+    demo.state.carts.set(1, { id: 1, lines: new Map([[`${broom}`, { retailerProductId: broom, quantity: 1 }]]) });
+    await page.addInitScript(() => {
+      Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
+    });
+    const readCart = await hold(page, /\/carts\//);
+    await page.goto('/');
+    const express = page.getByRole('button', { name: 'Express delivery' });
+    await express.click();
+    if (isTakenBack) await page.getByRole('button', { name: 'Scheduled delivery or pickup' }).click();
+    await readCart();
+    await page.waitForLoadState('networkidle');
+    if (isTakenBack) await expect(express).toHaveAttribute('aria-pressed', 'false');
+    await expect(page.getByRole('dialog').filter({ hasText: 'Broom' })).toHaveCount(isTakenBack ? 0 : 1);
+  });
+}
+
+test.describe('by day', () => {
+  test.use({ now: new Date(new Date().setUTCHours(8, 0)), area: null });
+
+  test('who looks at another branch’s leaves their own cart as it is', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.addInitScript(() =>
+      Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201, zentaroIsAreaChosen: true }),
+    );
+    await page.goto('/?branchId=1');
+    await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
+    const told = requests(page, /delivery-line/);
+    const express = page.getByRole('button', { name: 'Express delivery' });
+    await express.click();
+    await expect(express).toHaveAttribute('aria-pressed', 'true');
+    await page.waitForLoadState('networkidle');
+    expect(told).toEqual([]);
+  });
+});
+
+test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page, demo }) => {
+  const { retailer, takenSlots } = demo.state;
+  for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
+  await page.addInitScript(() => {
+    const wanted = {
+      zentaroIsAreaChosen: 'true',
+      zentaroModeToggle: '2',
+      'zentaro-permanentFilters': '{"1":[1088]}',
+    };
+    if (!localStorage['zentaroModeToggle']) Object.assign(localStorage, wanted);
+  });
+  await page.goto('/');
+  await expect(page.getByText('Next delivery')).toBeVisible();
+  const stored = () =>
+    page.evaluate(() => [localStorage['zentaroModeToggle'], localStorage['zentaro-permanentFilters']]);
+  expect(await stored()).toEqual(['1', '{"1":[]}']);
+});
