@@ -10,7 +10,7 @@ import {
   toLaunch,
   toSlots,
 } from './placed-order.ts';
-import { cart, expect, follow, logIn, loseCode, losePricing, shopWithRice, test } from './shop.ts';
+import { cart, expect, follow, hold, logIn, loseCode, losePricing, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -29,6 +29,14 @@ test('an edit whose code can’t be fetched says so, and leaves the keyboard in 
   await expect(page.getByRole('alertdialog')).toBeHidden();
   await page.keyboard.press('Escape');
   await expect(dialog(page)).toBeHidden();
+});
+
+test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
+  await loseCode(page, inApp, /\/update-from-cart-[^/]*\.js$/);
+  await toSlots(page, demo);
+  await pick(page, '18:00 - 20:00');
+  await confirm(page).click();
+  await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
 test('products of an order are changed in the cart', async ({ page, demo }) => {
@@ -178,6 +186,24 @@ test('an order keeps its wine on a device that doesn’t know the shopper’s ag
   await page.getByRole('button', { name: 'I am over' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
+});
+
+test('who closes the slots before the cart has come, and then edits the order after all, has it in edit', async ({
+  page,
+  demo,
+}) => {
+  const { order } = await toSlots(page, demo);
+  const readCart = await hold(page, /\/carts\b/);
+  await page.reload();
+  await dialog(page).getByRole('button', { name: 'Close' }).click();
+  await expect(dialog(page)).toHaveCount(0);
+  await follow(page, `/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+  await readCart();
+  await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect(editedIds(demo)).toEqual([order.id]);
 });
 
 test('an edit that gets no cart says so, and begins at the next tap', async ({ page, demo }) => {

@@ -111,7 +111,8 @@ test.describe('on a device that is set to another branch', () => {
     await dialog(page).getByRole('button', { name: 'Close' }).click();
     delay(0);
     await isAnew;
-    await expect(page).toHaveURL(/\/cart$/);
+    await expect(page).toHaveURL('/');
+    await page.getByRole('link', { name: /cart/i }).first().click();
     await expect(page.getByRole('main')).toContainText('Basmati rice');
     await expect(dialog(page)).toHaveCount(0);
   });
@@ -428,12 +429,4 @@ test.describe('where a changed order needs its card once more', () => {
     expect(order.shippingTimeFrom).toContain('T18');
     expect(order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.quantity).toBe(3);
   });
-});
-
-test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, CODE);
-  await toSlots(page, demo);
-  await pick(page, '18:00 - 20:00');
-  await confirm(page).click();
-  await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });

@@ -178,10 +178,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      const end = () => this.carts.endOf(this.orderId(), 'closed');
-      if (this.edit.orderId) await end();
-      // Right after a start the cart has yet to say that it edits the order. Nobody waits here for that.
-      else quietly(this.edit.find().then(end));
+      if (this.edit.orderId) await this.carts.endOf(this.orderId(), 'closed');
+      // What is put in until the cart has told of the edit isn't for the order.
+      else void this.edit.leave(this.orderId(), () => this.carts.endOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;
   }

@@ -183,13 +183,15 @@ export class EditEntry {
     // Until it ends in another tab, or on another device.
     const until = this.events.next('cart.editOrderId.change');
     const content = 'Note! You in the middle of editing order';
-    if (!this.config.preventDialogsOnLoad) await this.design.alert({ content, until });
+    const isLeft = () => this.edit.leftId === orderId;
+    if (!this.config.preventDialogsOnLoad && !isLeft()) await this.design.alert({ content, until });
     const { name } = this.state.current;
     const { href } = location;
     // At the start there is no screen yet.
     const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.readAtLast(orderId);
     if (!isOrderEditable(order)) return this.tellTooLate();
+    if (isLeft()) return;
     await this.goThere(order);
     // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();

@@ -38,6 +38,10 @@ export class OrderEdit {
   private entering?: Promise<void>;
   /** What the cart says of an edit is being found out. */
   private following?: Promise<void>;
+  /** The order whose edit the shopper has left right after a start, when the cart had yet to say that it is on. */
+  leftId?: number;
+  /** That edit is ending. */
+  private leaving?: Promise<unknown>;
   /**
    * It is for this tab to bring the shopper's own cart back: the last page was closed halfway, or they are in the store. In
    * other tabs an edit may be on meanwhile, so what the device remembers doesn't say it.
@@ -114,10 +118,19 @@ export class OrderEdit {
     await (await this.entry()).lookAgain(order);
   }
 
+  /** Ends an edit once the cart has told of it, unless the shopper wants it again by then. */
+  async leave(orderId: number, end: () => Promise<void>): Promise<void> {
+    this.leftId = orderId;
+    await this.find();
+    if (this.leftId) await (this.leaving = quietly(end()));
+    this.leftId = undefined;
+  }
+
   private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
+    this.leftId = undefined;
     const entry = async () => {
-      // The cart may edit an order already, which is being read.
-      await quietly(this.following);
+      // The cart may edit an order already, which is being read. What begins to be read from now on waits for this.
+      await Promise.all([quietly(this.following), this.leaving]);
       return insistAloud(this.injector, () => this.entry());
     };
     return (this.entering ??= entry()

@@ -271,3 +271,39 @@ it('what the shopper has agreed to lose is gone before the app starts anew in th
   await edit.offer(backEnd.order);
   expect(left).toHaveBeenCalledWith({});
 });
+
+it('who wants an order again while its edit ends has it in edit, also where the cart says meanwhile that it is over', async () => {
+  const { backEnd, ...first } = await start();
+  await first.edit.open(4);
+  await first.settled();
+  TestBed.resetTestingModule();
+  let opened: Promise<void> | undefined;
+  const device = openDevice(backEnd, async request => {
+    if (editNote().isEndedHere && !opened) {
+      opened = device.edit.open(4);
+      for (const cart of backEnd.carts.values()) cart.editOrderId = undefined;
+    }
+    await new Promise(resolve => setTimeout(resolve, 30));
+    return backEnd.answer(request);
+  });
+  await device.edit.leave(4, () => device.edit.end('tooLate'));
+  await opened;
+  expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+});
+
+it('who leaves an edit before the cart has told of it keeps what they put in meanwhile', async () => {
+  const { backEnd, ...first } = await start();
+  await first.edit.open(4);
+  await first.settled();
+  TestBed.resetTestingModule();
+  const device = openDevice(backEnd, async request => {
+    await new Promise(resolve => setTimeout(resolve, 300));
+    return backEnd.answer(request);
+  });
+  const left = device.edit.leave(4, () => device.edit.end('tooLate'));
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  await device.events.next('cart.editOrderId.change');
+  await device.cart.addLine({ product: product(EGGS), quantity: 1 });
+  await left;
+  expect(await device.settled()).toMatchObject({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 1 } });
+});
