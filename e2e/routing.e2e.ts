@@ -26,6 +26,22 @@ test('an address that doesn’t decode still opens its screen', async ({ page })
   await expect(page).toHaveTitle(/^Search/);
 });
 
+test('a page that an earlier release has left in the history opens, and “back” leads on', async ({ page }) => {
+  await page.goto('/');
+  await follow(page, '/specials');
+  await expect(page).toHaveURL('/specials');
+  // It remembered only the address before, not in a list.
+  await page.evaluate(() => {
+    const { before, ...rest } = history.state;
+    history.replaceState({ ...rest, before: before.at(-1) }, '');
+  });
+  await page.reload();
+  await follow(page, '/categories');
+  await expect(page).toHaveURL('/categories');
+  await page.goBack();
+  await expect(page).toHaveURL('/specials');
+});
+
 test('a guest is asked to log in, and the way back to the screen is kept', async ({ page }) => {
   await page.goto('/shop-lists/7?branchId=1');
   await expect(page.getByRole('dialog')).toBeVisible();
