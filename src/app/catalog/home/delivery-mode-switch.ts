@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { AreaChoice } from '../../areas/choose-area/area-choice';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { ChosenArea, isStoredAreaChosen } from '../../areas/chosen-area';
 import { ShopperArea } from '../../areas/shopper-area';
@@ -63,6 +64,7 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
   `,
 })
 export class DeliveryModeSwitch {
+  private readonly areaChoice = inject(AreaChoice);
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly chooseArea = inject(ChooseAreaDialog);
@@ -93,12 +95,12 @@ export class DeliveryModeSwitch {
 
   protected async choose(mode: DeliveryModeToggle): Promise<void> {
     if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
-    const { branchAreaId } = this.chosen;
+    const { underWay } = this.areaChoice;
     this.pressed = mode;
     // As long as the cart isn't known, nor is what can't come along.
     if (!this.cart.isRead) await cartSettledWithin(this.cart, this.events).finally(this.loading.raise(null));
     // What was pressed or chosen last counts.
-    if (this.pressed !== mode || this.chosen.branchAreaId !== branchAreaId) return;
+    if (this.pressed !== mode || this.areaChoice.underWay !== underWay) return;
     this.pressed = undefined;
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     if (!this.cart.isRead) return void this.mDesign.alert(whatFailed());

@@ -186,12 +186,7 @@ export class CartCheckout {
   private async mayStart(): Promise<boolean> {
     if ((await this.edit.catchUp()) || !(await this.fitsExpress())) return false;
     const { orderInEdit } = this.orders;
-    if (orderInEdit) {
-      // Another device may have put in what nobody has been asked about.
-      this.ageCheck.ask(this.cart.getLines());
-      await this.stay(this.ageCheck.answered);
-      return this.holdsAtDelivery(orderInEdit);
-    }
+    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
     return (await this.isKnown()) && this.isAllTaken();
   }
 
@@ -260,7 +255,10 @@ export class CartCheckout {
    * where what the slot doesn't allow is settled already.
    */
   async goOn(change?: SlotUpdate): Promise<void> {
-    const { cart, events, orders, terms } = this;
+    const { ageCheck, cart, events, orders, terms } = this;
+    // Another device may have put in what nobody has been asked about. The checkout asks by itself.
+    if (orders.orderInEdit) ageCheck.ask(cart.getLines());
+    await this.stay(ageCheck.answered);
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
     // The delivery of an order in edit is known, and on the same credit.
     if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
