@@ -67,10 +67,9 @@ export class ChooseAreaDialog {
     this.isPresent = false;
     // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
-    // Its cross chooses nothing.
-    if (!isDone || !isTaken || this.choice.underWay === before) return;
-    // The new area may take fewer products, or only some.
-    quietly(this.cart.validateDeliveryItemsLimit());
+    if (!isDone || !isTaken) return;
+    // The new area may take fewer products, or only some. Who has closed the question by its cross is where they were.
+    if (this.choice.underWay !== before) quietly(this.cart.validateDeliveryItemsLimit());
     quietly(this.withinDays.show());
   }
 

@@ -32,11 +32,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     // Who has ordered elsewhere does so here once they put something in, not by looking around. After the login their cart
     // has to be found first, for which the back end is asked in that branch.
     const follow = () => {
-      const { branch, isVisiting } = injector.get(ChosenArea);
+      const chosen = injector.get(ChosenArea);
       const isNews = onDevice.getItem('guestsArea') === 'used' && !!injector.get(User).settings.id;
-      if (!isNews || !branch || isVisiting || injector.get(Cart).editOrderId) return;
-      const isOpenToThem = injector.get(Session).isOrganizationBranch(branch.id);
-      const area = isOpenToThem && injector.get(ChosenArea).getBranchArea();
+      if (!isNews || !chosen.branch || chosen.isVisiting || injector.get(Cart).editOrderId) return;
+      const area = injector.get(Session).isOrganizationBranch(chosen.branch.id) && chosen.getBranchArea();
       if (area) void injector.get(ShopperArea).keepOnRecord(area);
     };
     events.on('cart.update.complete', follow);

@@ -47,7 +47,7 @@ export class ShopperArea {
     const { uid } = this.session.getUserLoginData() ?? {};
     if (!uid) return onDevice.setItem('guestsArea', 'chosen');
     this.user.settings.areaId = area.id;
-    // Else it is told again with the cart's next answer.
+    // Else what they have chosen as a guest is told again with the cart's next answer.
     if (await succeeds(this.setUserArea(area, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');
   }
 

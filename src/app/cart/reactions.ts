@@ -157,7 +157,7 @@ export class CartReactions {
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
-      // Each was charged for its delivery.
+      // Each was charged for its delivery. `removeLines()` would also have the cart checked.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
