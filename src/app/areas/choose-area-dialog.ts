@@ -63,7 +63,9 @@ export class ChooseAreaDialog {
     await this.leavePayment();
     await this.config.waitForInit();
     const before = this.choice.underWay;
-    const isDone = await succeeds(area ? this.choice.take(area, { text: area.name }) : this.choose(locals));
+    const isDone = await succeeds(
+      area ? this.choice.take(area, { text: area.name, isDefault: true }) : this.choose(locals),
+    );
     this.isPresent = false;
     // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));

@@ -2,6 +2,7 @@ import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
+import { isProduct } from '../cart/line';
 import { RESTORE_AREA } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fill } from '../frame/hook';
@@ -29,20 +30,25 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
       if (area) await injector.get(ShopperArea).keepOnRecord(area);
     });
-    // Who has ordered elsewhere does so here once they put something in, not by looking around. After the login their cart
-    // has to be found first, for which the back end is asked in that branch.
-    const follow = () => {
+    // If the account names another area, replace it with the one that the shopper chose as a guest, but only when they put
+    // a product into the cart here. Right after the login, the back end still needs the old branch to find their cart.
+    const noteUse = () => {
+      if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
+      if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
+    };
+    events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+      // The delivery fee, and products that come with the server's cart or with a placed order, don't count.
+      if (isSecondTime === undefined && lines.some(isProduct)) noteUse();
+    });
+    events.on('cart.lines.quantityChanged.click', ({ lines }) => {
+      if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) noteUse();
+    });
+    events.on('cart.update.complete', () => {
       const chosen = injector.get(ChosenArea);
       const isNews = onDevice.getItem('guestsArea') === 'used' && !!injector.get(User).settings.id;
       if (!isNews || !chosen.branch || chosen.isVisiting || injector.get(Cart).editOrderId) return;
       const area = injector.get(Session).isOrganizationBranch(chosen.branch.id) && chosen.getBranchArea();
       if (area) void injector.get(ShopperArea).keepOnRecord(area);
-    };
-    events.on('cart.update.complete', follow);
-    events.on('cart.checked', () => {
-      if (!onDevice.getItem('guestsArea') || !injector.get(Cart).getLines().length) return;
-      onDevice.setItem('guestsArea', 'used');
-      follow();
     });
   }),
 ];

@@ -45,7 +45,8 @@ export class ShopperArea {
   /** The shopper's other devices ask for their cart in the branch that their record names. A guest has none yet. */
   async keepOnRecord(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
-    if (!uid) return onDevice.setItem('guestsArea', 'chosen');
+    // What is in a guest's cart they have put in themselves, and want it there.
+    if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
     this.user.settings.areaId = area.id;
     // Else what they have chosen as a guest is told again with the cart's next answer.
     if (await succeeds(this.setUserArea(area, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');

@@ -3,6 +3,7 @@ import { CONFIRMED_AGE_KEY } from '../account/enums';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { onDevice } from '../frame/kept';
+import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { Cart } from './cart';
 import type { CartLine } from './types';
@@ -38,7 +39,8 @@ export class AgeCheck {
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // What the server's cart brings was put in elsewhere. Who orders it here is asked on the way.
-      if (isSecondTime === undefined || this.isOrdering) this.ask(lines);
+      const isNew = isSecondTime === undefined;
+      if (isNew || this.isOrdering) this.ask(lines, isNew);
     });
     this.events.on('cart.checked', () => {
       if (this.isOrdering) this.ask(Object.values(this.cart.lines));
@@ -49,24 +51,25 @@ export class AgeCheck {
     return this.destination.isFor('app.cart.checkout.process');
   }
 
-  ask(lines: CartLine[]): void {
-    for (const line of lines) this.questions = this.questions.then(() => this.check(line));
+  /** Who waves the question away doesn't put the product in. One that was in the cart before leaves it only by a no. */
+  ask(lines: CartLine[], isNew = false): void {
+    for (const line of lines) this.questions = this.questions.then(() => this.check(line, isNew));
   }
 
-  private async check(line: CartLine): Promise<void> {
+  private async check(line: CartLine, isNew: boolean): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
     // It may have left the cart while another question was open.
     if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
     onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
-    try {
-      await this.design.dialog({ load, inputs: { ageLimit } });
-      onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
-    } catch {
-      this.cart.removeLine(line, true);
-      if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
-      else onDevice.removeItem(CONFIRMED_AGE_KEY);
-    }
+    const options = { clickOutsideToClose: isNew, escapeToClose: isNew };
+    const answer = await quietly(this.design.dialog<unknown, boolean>({ load, inputs: { ageLimit }, ...options }));
+    if (answer) return onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
+    // "Back" may have closed it with a dialog below, or its code be out of reach: it is asked again before the order.
+    if (answer === undefined && !isNew) return;
+    this.cart.removeLine(line, true);
+    if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
+    else onDevice.removeItem(CONFIRMED_AGE_KEY);
   }
 }

@@ -34,7 +34,7 @@ describe('a product for grown-ups', () => {
   it('is asked about once, and leaves the cart of who isn’t old enough', async () => {
     const { cart, dialog, events } = start();
     await events.next('cart.update.complete');
-    dialog.mockRejectedValueOnce(undefined as never);
+    dialog.mockResolvedValue(true as never).mockRejectedValueOnce(undefined as never);
     await cart.addLines([beer(1), beer(2), beer(3)]);
     await settled();
     expect(Object.keys(cart.lines)).toEqual(['20', '30']);
@@ -58,12 +58,12 @@ describe('a product for grown-ups', () => {
     TestBed.resetTestingModule();
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
-    dialog.mockRejectedValueOnce(undefined as never);
+    dialog.mockResolvedValueOnce(false as never);
     await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('that another device has put in is asked about on the way through the checkout, not by a look', async () => {
+  it('that another device has put in is asked about on the way through the checkout, and leaves the cart only by a no', async () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
@@ -73,8 +73,13 @@ describe('a product for grown-ups', () => {
     await settled();
     expect([Object.keys(cart.lines), dialog.mock.calls.length]).toEqual([['10'], 0]);
     state.includes.mockReturnValue(true);
+    dialog.mockRejectedValueOnce(undefined as never);
     await cart.save();
-    await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
+    await settled();
+    expect([Object.keys(cart.lines), dialog.mock.calls.length]).toEqual([['10'], 1]);
+    dialog.mockResolvedValueOnce(false as never);
+    await cart.save();
+    await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
   it('that was in the cart before was confirmed', async () => {

@@ -65,8 +65,6 @@ const ON_DEVICE = {
 
   // The login to which a press leads opens at once, or not at all.
   stateOnHold: ['guest', 1],
-  // Whether they have only "chosen" it, or "used" it, too.
-  guestsArea: ['guest'],
 
   ageRestriction: ['shopper'],
   area: ['shopper'],
@@ -74,6 +72,8 @@ const ON_DEVICE = {
   deliveryArea: ['shopper'],
   expiredShopper: ['returning'],
   formerShopper: ['returning'],
+  // Whether they have only "chosen" it, or "used" it, too.
+  guestsArea: ['shopper'],
   hadOpenOrder: ['shopper'],
   latestCheckoutData: ['returning', DAY],
   leavingShopper: ['shopper'],

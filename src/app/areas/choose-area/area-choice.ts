@@ -32,6 +32,8 @@ export interface Search {
   addressComponents?: AddressComponent[];
   /** Its branch also delivers by express now. */
   hasExpress?: boolean;
+  /** Nobody has chosen it: it is no news for the shopper's record. */
+  isDefault?: boolean;
 }
 
 /** Takes the shopper to an area. */
@@ -77,7 +79,7 @@ export class AreaChoice {
 
   private async goTo(
     area: GivenArea,
-    { text, addressComponents, hasExpress }: Search,
+    { text, addressComponents, hasExpress, isDefault }: Search,
     isWanted: () => boolean,
   ): Promise<boolean> {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
@@ -95,7 +97,7 @@ export class AreaChoice {
         quietly(this.areas.setRetailerIdCookie(config.retailerId, IN_SILENCE));
       throw failure;
     }
-    const isKept = area.retailer.id === config.retailerId && this.shopperArea.keepOnRecord(area);
+    const isKept = !isDefault && area.retailer.id === config.retailerId && this.shopperArea.keepOnRecord(area);
     // For another branch the app is about to load anew.
     if (area.branch.id !== this.chosen.branch?.id) await isKept;
 

@@ -68,6 +68,6 @@ export class AgeRestrictionDialog {
 
   protected cantPurchaseTrue(): void {
     this.cantPurchase = true;
-    setTimeout(() => this.dialog.cancel(), 3000);
+    setTimeout(() => this.dialog.hide(false), 3000);
   }
 }
