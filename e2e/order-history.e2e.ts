@@ -8,7 +8,7 @@ test.beforeEach(({ page, demo }) => logIn(page, demo));
 const ordersOf = ({ state }: Demo) => state.orders.filter(({ userId }) => userId === 501);
 const entry = (page: Page, id: number) => page.getByRole('listitem').filter({ hasText: `Order ${id}` });
 
-test('an open order is found, looked at and cancelled, of which the list knows', async ({ page, demo }) => {
+test('an open order can be viewed and cancelled, and the list shows the cancellation', async ({ page, demo }) => {
   const { id, paymentData } = ordersOf(demo).at(-1)!;
   paymentData!.secondaryPayments = [{ paymentMethodId: 34, initialAmount: 20 }];
   await page.goto('/orders-history');
@@ -41,7 +41,7 @@ test('an open order is found, looked at and cancelled, of which the list knows',
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
-test('an order that was paid in a wallet and cancelled says so though it can’t be read again', async ({
+test('after the shopper cancels an order paid with a wallet, it appears as cancelled even if reloading it fails', async ({
   page,
   demo,
 }) => {
@@ -59,7 +59,7 @@ test('an order that was paid in a wallet and cancelled says so though it can’t
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
 });
 
-test('an order that another device has cancelled says so once the shopper is back, or tries to change it', async ({
+test('an order cancelled on another device appears as cancelled when the shopper returns to it or tries to edit it', async ({
   page,
   demo,
 }) => {
@@ -82,7 +82,7 @@ test('an order that another device has cancelled says so once the shopper is bac
 });
 
 for (const path of ['', '/:id'])
-  test(`“Edit order” is at work until it asks, on /orders-history${path}`, async ({ page, demo }) => {
+  test(`“Edit order” looks busy until its dialog opens, on /orders-history${path}`, async ({ page, demo }) => {
     const { id } = ordersOf(demo).at(-1)!;
     await page.goto(`/orders-history${path.replace(':id', String(id))}`);
     const edit = page.getByRole('button', { name: 'Edit order' }).first();
@@ -97,7 +97,10 @@ for (const path of ['', '/:id'])
     await expect(edit).toHaveAttribute('aria-busy', 'false');
   });
 
-test('an order that can’t be changed doesn’t offer it, and ends with its last line', async ({ page, demo }) => {
+test('an order that can’t be changed has no “Edit order” button, and no blank space below its last line', async ({
+  page,
+  demo,
+}) => {
   const reduced = ordersOf(demo).find(({ lines }) => lines!.some(({ isLineWithSale }) => isLineWithSale))!;
   await page.goto(`/orders-history/${reduced.id}`);
   await expect(page.getByText('Regular price').first()).toBeAttached();
@@ -105,7 +108,7 @@ test('an order that can’t be changed doesn’t offer it, and ends with its las
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a long history comes page by page, and says when it can’t be had', async ({ page, demo }) => {
+test('a long order history loads page by page, and offers a retry if loading fails', async ({ page, demo }) => {
   const { orders } = demo.state;
   const [first] = ordersOf(demo);
   for (let id = 1; id <= 30; id++)
@@ -123,7 +126,7 @@ test('a long history comes page by page, and says when it can’t be had', async
   }).toPass();
 });
 
-test('"back" into a long order leads to the row that was left', async ({ page, demo }) => {
+test('"back" to a long order scrolls to the row where the shopper was before', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   order.lines = demo.state.products.slice(0, 120).map((product, at) => lineOf(product, 2, 9000 + at));
   await page.goto(`/orders-history/${order.id}`);
@@ -142,9 +145,12 @@ test('"back" into a long order leads to the row that was left', async ({ page, d
   await expect.poll(seen).toBe(before);
 });
 
-test('what the store took, left out and added is told, and the products go on a list', async ({ page, demo }) => {
+test('an order shows what the store changed, and its products can be added to a shopping list', async ({
+  page,
+  demo,
+}) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
-  // Lines exist near the screen only.
+  // Only lines near the visible part of the page are rendered.
   await page.setViewportSize({ width: 390, height: 2000 });
   await page.goto(`/orders-history/${order.id}`);
   const line = (name: string) => page.locator('history-line', { hasText: name });
@@ -169,14 +175,14 @@ test('what the store took, left out and added is told, and the products go on a 
   expect(lists.map(({ items }) => items.length)).toEqual([7]);
 });
 
-test('a past order goes into the cart again, but for what is there already', async ({ page, demo }) => {
+test('the products of a past order can be added to the cart, except those already there', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   order.lines!.push(lineOf(demo.state.coupons[0].coupon!, 1, 1, 3));
   await page.goto(`/orders/${order.id}`);
   const line = (name: string) => page.locator('list-item', { hasText: name });
   const buy = page.getByRole('button', { name: 'Add to cart' });
   await expect(line('Coffee break')).not.toContainText('₪');
-  // The fee isn't a product that could be bought once more.
+  // The delivery fee isn't a product that can be bought again.
   await expect(line('Delivery').getByRole('button', { name: 'Delivery' })).toBeDisabled();
   await buy.click();
   await expect(page.getByRole('alertdialog')).toContainText('No products were selected');
@@ -197,7 +203,7 @@ test('a past order goes into the cart again, but for what is there already', asy
   await expect(page).toHaveURL(/\/cart/);
   await expect.poll(() => cart(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
 
-  // What is taken out of the cart isn't wanted again.
+  // Removing a product from the cart also deselects it in the past order.
   const less = page.locator('cart-line', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Reduce the amount' });
   for (let left = 3; left; left--) await less.click();
   await expect.poll(() => cart(demo)).toEqual(['Cottage cheese 5% 4 units']);
@@ -209,11 +215,11 @@ test('a past order goes into the cart again, but for what is there already', asy
   await buy.click();
   await expect.poll(() => cart(demo)).toHaveLength(8);
   expect(cart(demo)).toContain('Cottage cheese 5% 4 units');
-  // It came in the place of the cottage cheese.
+  // In the past order, the store replaced the cottage cheese with labneh.
   expect(cart(demo).join()).not.toContain('Labneh');
 });
 
-test('what is chosen of a past order stays so when the page loads anew, but not for who opens it once more', async ({
+test('the selection of products in a past order survives a reload, but ends when the shopper leaves the order', async ({
   page,
   demo,
 }) => {
@@ -232,7 +238,7 @@ test('what is chosen of a past order stays so when the page loads anew, but not 
   await expect(line.getByRole('checkbox')).not.toBeChecked();
 });
 
-test('what was ordered and is sold out now can be replaced', async ({ page, demo }) => {
+test('a product of a past order that is out of stock now can be replaced', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!.branch.isOutOfStock = true;
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);
@@ -242,20 +248,14 @@ test('what was ordered and is sold out now can be replaced', async ({ page, demo
   await expect.poll(() => cart(demo)).toEqual(['Red peppers 8 Unit']);
 });
 
-test('the home screen shows the order that is still to come, though a newer one was cancelled', async ({
-  page,
-  demo,
-}) => {
+test('the home screen shows the open order, even if a newer order was cancelled', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   demo.state.orders.push({ ...order, id: order.id + 1, statusId: 4 });
   await page.goto('/');
   await expect(page.locator('home-page-bubble')).toContainText(`Order ${order.id}`);
 });
 
-test('a product whose kind nobody chose leads to where it can be chosen, before it goes on a list', async ({
-  page,
-  demo,
-}) => {
+test('a product can’t be added to a shopping list until the shopper has chosen its options', async ({ page, demo }) => {
   const order = ordersOf(demo)[0];
   const product = order.lines!.find(({ product }) => product)!.product!;
   product.productProperties = [{ id: 1, names: {}, values: [] }] as never;

@@ -3,7 +3,7 @@ import type { Demo } from '../demo/server.ts';
 import { editedIds } from './placed-order.ts';
 import { cart, expect, follow, hold, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
 
-/** The sample shopper with an open order, which the cart edits. */
+/** Opens the shop for the sample shopper, who is editing an open order. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   state.sessions.set('token', 501);
@@ -24,7 +24,7 @@ async function editOrder(page: Page, { state }: Demo, stored: Record<string, str
 const inCart = ({ state }: Demo) =>
   [...state.carts.get(1)!.lines.values()].map(({ retailerProductId }) => retailerProductId).sort();
 
-test('an edit that needs another branch goes on there, with the order’s products in the cart', async ({
+test('editing an order of another branch opens that branch, and puts the order’s products into the cart', async ({
   page,
   demo,
 }) => {
@@ -36,7 +36,7 @@ test('an edit that needs another branch goes on there, with the order’s produc
   await expect(page).toHaveURL(/\/cart/);
   await isRead;
   await page.waitForTimeout(300);
-  // The cart is empty by then, but not for long.
+  // The order's products are still loading, so the cart doesn't say that it is empty.
   await expect(page.getByText('Your time is precious')).toBeHidden();
   await expect.poll(() => inCart(demo)).toEqual(order.lines!.map(({ product }) => product!.id).sort());
   expect(
@@ -45,7 +45,7 @@ test('an edit that needs another branch goes on there, with the order’s produc
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
-test('an order that the shop lets nobody change any more is let go', async ({ page, demo }) => {
+test('editing ends if the shop doesn’t allow changes to the order any more', async ({ page, demo }) => {
   demo.state.orders.at(-1)!.isCustomerEditBlocked = true;
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
@@ -53,7 +53,7 @@ test('an order that the shop lets nobody change any more is let go', async ({ pa
   await expect.poll(() => demo.state.carts.get(1)!.editOrderId).toBeUndefined();
 });
 
-test('an open order goes back into the cart, is changed there across a reload, and given up', async ({
+test('an open order can be edited in the cart, even after a reload, and the edit can be cancelled', async ({
   page,
   demo,
 }) => {
@@ -81,11 +81,14 @@ test('an open order goes back into the cart, is changed there across a reload, a
   expect(order.statusId).toBe(1);
 });
 
-test('an order whose edit broke off on its way never takes the shopper’s own products', async ({ page, demo }) => {
+test('products from the shopper’s cart don’t end up in an order if the response to the request to edit it is lost', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [own] = demo.state.carts.keys();
-  // It arrives, but its answer is lost.
+  // The back end receives the request, but its response is lost.
   await page.route(/\/reopen\//, async route => {
     await route.fetch();
     await route.abort();
@@ -95,7 +98,7 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const ok = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
-  // The failure, and that the order is in edit all the same.
+  // The first alert reports the failure, the second says that the order is being edited nevertheless.
   for (let alert = 0; alert < 2; alert++) await ok.click();
   const { id } = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
   await expect.poll(() => cart(demo, id)).toHaveLength(order.itemsCount!);
@@ -103,7 +106,7 @@ test('an order whose edit broke off on its way never takes the shopper’s own p
   expect(cart(demo, own).join()).toContain('rice');
 });
 
-test('an edit that fails on its way into the cart says so, and two taps within one frame begin one', async ({
+test('a double tap on “Edit order” sends one request, and an alert appears if the order can’t be loaded', async ({
   page,
   demo,
 }) => {
@@ -123,10 +126,7 @@ test('an edit that fails on its way into the cart says so, and two taps within o
   expect(cart(demo).join()).toContain('rice');
 });
 
-test('an order isn’t ordered a second time while it is being read into the cart after a reload', async ({
-  page,
-  demo,
-}) => {
+test('“Update order” does nothing while the order that is being edited is still loading', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [shared] = demo.state.carts.values();
@@ -144,11 +144,7 @@ test('an order isn’t ordered a second time while it is being read into the car
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
 
-test('nor while the code that finds out about its edit can’t be fetched, which says so', async ({
-  page,
-  demo,
-  inApp,
-}) => {
+test('“Update order” shows an alert if the code for editing orders can’t be loaded', async ({ page, demo, inApp }) => {
   await loseCode(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
@@ -160,7 +156,10 @@ test('nor while the code that finds out about its edit can’t be fetched, which
   await expect(page).toHaveURL('/cart');
 });
 
-test('nor by who goes back to a checkout from before the edit', async ({ page, demo }) => {
+test('while an order is being edited, neither “back” nor a URL leads to the checkout for a new order', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await expect(next(page)).toBeVisible();
@@ -171,7 +170,7 @@ test('nor by who goes back to a checkout from before the edit', async ({ page, d
   await page.goBack();
   await expect(page).toHaveURL('/');
   await page.goBack();
-  // Past the checkout, which nothing comes before.
+  // The checkout is the first page in the history, and "back" must not open it.
   await page.waitForTimeout(1000);
   await expect(page).toHaveURL(/\/(cart)?$/);
   await page.goto('/cart/checkout/delivery/address');
@@ -180,7 +179,7 @@ test('nor by who goes back to a checkout from before the edit', async ({ page, d
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
 });
 
-test('another order that came into the cart during the question isn’t a part of this one', async ({ page, demo }) => {
+test('an order gets no products from another order that a second device has begun to edit', async ({ page, demo }) => {
   const { carts, orders, products } = demo.state;
   const [other, order] = orders.filter(({ userId }) => userId === 501).slice(-2);
   await shopWithRice(page, demo);
@@ -200,12 +199,12 @@ test('another order that came into the cart during the question isn’t a part o
   expect(cart(demo).join()).not.toContain('rice');
 });
 
-test('who goes elsewhere while an order in edit is read isn’t led to the cart', async ({ page, demo }) => {
+test('a shopper who opens another page while an order loads for editing stays on that page', async ({ page, demo }) => {
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const answer = await hold(page, new RegExp(`/orders/${id}`));
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
-  // Until then nobody reaches what lies below.
+  // The alert covers the page until it has closed.
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await follow(page, '/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();

@@ -13,24 +13,24 @@ for (const [old, current] of [
   ['/nowhere/at/all?branchId=2', '/?branchId=2'],
   ['/product-tags/0/products?branchId=2', '/?branchId=2'],
 ]) {
-  test(`${old} leads to ${current}`, async ({ page }) => {
+  test(`${old} redirects to ${current}`, async ({ page }) => {
     await page.goto(old);
     await expect(page.locator('#placeholder')).toHaveCount(0);
     await expect.poll(() => address(page.url())).toBe(current);
   });
 }
 
-test('an address that doesn’t decode still opens its screen', async ({ page }) => {
+test('a URL with invalid percent-encoding still opens its screen', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/search/50%?filter=%zz');
   await expect(page).toHaveTitle(/^Search/);
 });
 
-test('a page that an earlier release has left in the history opens, and “back” leads on', async ({ page }) => {
+test('“back” works after the reload of a page that an earlier release had opened', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials');
   await expect(page).toHaveURL('/specials');
-  // It remembered only the address before, not in a list.
+  // The earlier release stored only the previous URL instead of a list.
   await page.evaluate(() => {
     const { before, ...rest } = history.state;
     history.replaceState({ ...rest, before: before.at(-1) }, '');
@@ -42,7 +42,7 @@ test('a page that an earlier release has left in the history opens, and “back�
   await expect(page).toHaveURL('/specials');
 });
 
-test('a guest is asked to log in, and the way back to the screen is kept', async ({ page }) => {
+test('a guest who opens a shopping list is asked to log in, and the URL remembers the list', async ({ page }) => {
   await page.goto('/shop-lists/7?branchId=1');
   await expect(page.getByRole('dialog')).toBeVisible();
   const { pathname, searchParams } = new URL(page.url());
@@ -51,7 +51,7 @@ test('a guest is asked to log in, and the way back to the screen is kept', async
   expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
-test('what was pressed opens, though the shop loads anew for a new card before it shows', async ({ page, demo }) => {
+test('a tapped link still opens if a new loyalty card reloads the shop at that moment', async ({ page, demo }) => {
   await logIn(page, demo);
   const readShopper = await hold(page, /\/users\/501\?/);
   await page.goto('/');
@@ -65,7 +65,7 @@ test('what was pressed opens, though the shop loads anew for a new card before i
   await expect(page.locator('home-block').first()).toBeVisible();
 });
 
-test('a list that is left before the shop is configured ends quietly', async ({ page }) => {
+test('leaving a list before the configuration is loaded causes no error', async ({ page }) => {
   const answer = await hold(page, /\/configuration/);
   await page.goto('/specials');
   await page.locator('qv-specials').waitFor();
@@ -74,26 +74,26 @@ test('a list that is left before the shop is configured ends quietly', async ({ 
   await answer();
 });
 
-test('the page carries the title and the class of its screen, and the retailer’s description', async ({ page }) => {
+test('a page has the title and the CSS class of its screen, and the retailer’s description', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');
   await expect(page.locator('meta[name=description]')).toHaveAttribute('content', /^Fresh groceries/);
   await expect(page.locator('body')).toHaveClass(/\bsales\b/);
 });
 
-test('a screen that can’t be fetched says so and leaves the shopper where they are', async ({ page, demo }) => {
+test('if a screen can’t be loaded, an alert appears and the current screen stays open', async ({ page, demo }) => {
   demo.delay('/configuration', 2000);
   await page.goto('/');
   await page.waitForLoadState('load');
   await page.context().setOffline(true);
-  // It holds up everything until it is answered.
+  // The browser's own dialog blocks the page until it is closed.
   const said = page.waitForEvent('dialog').then(dialog => dialog.accept().then(() => dialog.message()));
   await follow(page, '/specials');
   expect(await said).toBe('No Internet connection');
   expect(address(page.url())).toBe('/');
 });
 
-test('a screen whose code fails to arrive at first opens all the same', async ({ page }) => {
+test('a screen opens even if its code fails to load twice', async ({ page }) => {
   await page.route('**/later.js', route => route.abort());
   await page.goto('/');
   let failures = 0;
@@ -104,7 +104,7 @@ test('a screen whose code fails to arrive at first opens all the same', async ({
   expect(failures).toBe(3);
 });
 
-test('a likely screen is at hand before it is opened, even without a network', async ({ page, inApp }) => {
+test('likely screens are preloaded, and open even without a network', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   await page.goto('/');
   const areKept = async () => {
@@ -121,12 +121,12 @@ test('a likely screen is at hand before it is opened, even without a network', a
   await expect(page).toHaveURL(/\/cart$/);
 });
 
-test.describe('while a screen’s code is on its way', () => {
+test.describe('while the code of a screen is loading', () => {
   test.beforeEach(async ({ page }) => {
     await page.goto('/');
     await follow(page, '/terms-and-conditions');
     await expect(page).toHaveTitle(/^Terms/);
-    // What is asked for first comes last.
+    // The earlier a request, the later its response.
     let ms = 3000;
     await page.route('**/*.js', async route => {
       await new Promise(resolve => setTimeout(resolve, (ms = Math.max(ms - 500, 0))));
@@ -145,20 +145,22 @@ test.describe('while a screen’s code is on its way', () => {
     await isThere();
   };
 
-  test('the screen tapped last opens and stays, and the shop goes on', async ({ page }) => {
+  test('the screen tapped last opens and stays, and later taps still work', async ({ page }) => {
     await follow(page, '/about');
     await stays(page, '/about', 'forty growers');
     await follow(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('who stays after all can still go there later', async ({ page }) => {
+  test('a link to the visible screen cancels loading, and the other screen can still be opened later', async ({
+    page,
+  }) => {
     await follow(page, '/terms-and-conditions');
     await follow(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('"back" leads to the screen before the one that shows', async ({ page }) => {
+  test('"back" opens the screen before the one that is visible', async ({ page }) => {
     await page.goBack();
     await stays(page, '/', 'Strawberries');
     await page.goForward();
@@ -166,11 +168,11 @@ test.describe('while a screen’s code is on its way', () => {
   });
 });
 
-test.describe('a step back to a screen whose code is on its way', () => {
+test.describe('after a step back to a screen whose code is still loading', () => {
   let code: Promise<unknown>;
 
   test.beforeEach(async ({ page }) => {
-    // Nothing is fetched ahead.
+    // Prevents preloading.
     await page.route(/later\.js/, route => route.abort());
     await page.goto('/');
     await page.evaluate(() =>
@@ -195,18 +197,18 @@ test.describe('a step back to a screen whose code is on its way', () => {
     await expect(page.locator('qv-specials')).toHaveCount(0);
   });
 
-  test('may be followed by another, to the screen that shows', async ({ page }) => {
+  test('a second step back opens the home screen instead', async ({ page }) => {
     await page.evaluate(() => history.back());
     await expect.poll(() => address(page.url())).toBe('/');
   });
 
-  test('is forgotten by who stays after all', async ({ page }) => {
+  test('a link to the visible screen cancels the step back', async ({ page }) => {
     await follow(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });
 });
 
-test('an emptied search leads to the screen before the search', async ({ page }) => {
+test('submitting an empty search returns to the screen from which the shopper searched', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials');
   await expect(page).toHaveTitle(/^Specials/);
@@ -219,12 +221,12 @@ test('an emptied search leads to the screen before the search', async ({ page })
     await field.fill(text);
     await field.press('Enter');
     await expect.poll(() => address(page.url())).toBe(path);
-    // The keyboard closes.
+    // Without the focus, the phone's keyboard closes.
     await expect(field).not.toBeFocused();
   }
 });
 
-test('"back" passes over screens that a logout has closed', async ({ page, demo }) => {
+test('after a logout, "back" skips the screens that require a login', async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     sessionStorage['login'] ??= localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
@@ -251,7 +253,7 @@ for (const [kind, start, path, end] of [
   ['of the same kind stays there', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
   ['for shoppers is led home', '/about', '/orders-history', '/'],
 ]) {
-  test(`who turns to a screen while the logout is on its way, and that is one ${kind}`, async ({ page, demo }) => {
+  test(`during the logout request, a shopper who opens a screen ${kind}`, async ({ page, demo }) => {
     await logIn(page, demo, 503);
     await page.goto(start);
     const answer = await hold(page, /sessions\/session/);
@@ -266,7 +268,7 @@ for (const [kind, start, path, end] of [
   });
 }
 
-test('a logout that fails says so', async ({ page, demo }) => {
+test('an alert appears if the logout fails', async ({ page, demo }) => {
   await logIn(page, demo, 503);
   await page.goto('/specials');
   demo.fail('/sessions/session', 500);
@@ -278,11 +280,11 @@ test('a logout that fails says so', async ({ page, demo }) => {
   await expect(page).toHaveURL('/specials');
 });
 
-test.describe('with a language in the address', () => {
+test.describe('in a shop with languages in its URLs', () => {
   test.skip(({ inApp }) => inApp, 'Only web shops have it there');
   test.use({ mobileData: { retailer: createRetailer({ shouldUseMultiLanguageURLPath: true }, { culture: 'en' }) } });
 
-  test('the shop speaks it, and every link keeps it', async ({ page }) => {
+  test('the shop appears in the language of the URL, and every link keeps the language', async ({ page }) => {
     await page.goto('/he/sales?branchId=1');
     await expect(page).toHaveURL(/\/he\/specials\?branchId=1$/);
     await expect(page).toHaveTitle(/^מבצעים \| /);
@@ -296,7 +298,7 @@ test.describe('with a language in the address', () => {
     ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
     ['/specials', 'Change language', 'עברית', '/he/specials', /^מבצעים \| /],
   ] as const) {
-    test(`the language chosen at ${start} stands in the address`, async ({ page }) => {
+    test(`a language chosen at ${start} appears in the URL`, async ({ page }) => {
       await page.goto(start);
       await page.locator('app-header button:has([href="#ms-menu"])').tap();
       await page.getByText(menu).tap();
@@ -308,7 +310,7 @@ test.describe('with a language in the address', () => {
     });
   }
 
-  test('a screen that was loading when the language changed gets the new one in its address', async ({ page }) => {
+  test('a screen that is loading while the language changes gets the new language in its URL', async ({ page }) => {
     await page.goto('/he/specials');
     await page.locator('app-header button:has([href="#ms-menu"])').tap();
     await page.getByText('שינוי שפה').tap();
@@ -325,7 +327,7 @@ test.describe('with a language in the address', () => {
     await expect.poll(() => address(page.url())).toBe('/en/about');
   });
 
-  test('a question that is open when the language changes goes on in the new one', async ({ page }) => {
+  test('if the language changes, an open dialog is translated and keeps the typed text', async ({ page }) => {
     await page.goto('/en/specials');
     const menu = page.locator('app-header button:has([href="#ms-menu"])');
     const answer = await hold(page, /\/he-[^/]*\.js$/);
@@ -345,7 +347,9 @@ test.describe('with a language in the address', () => {
     await expect.poll(() => address(page.url())).toBe('/he/about');
   });
 
-  test('an address without one is in the retailer’s own', async ({ page }) => {
+  test('a URL without a language opens the shop in the retailer’s language, not in the stored language', async ({
+    page,
+  }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials \| /);
@@ -353,7 +357,7 @@ test.describe('with a language in the address', () => {
   });
 });
 
-test('in the phone app, screens and dialogs lie behind a "#" and follow its back button', async ({ page }) => {
+test('in the phone app, URLs have a "#", and the back button closes dialogs', async ({ page }) => {
   const shown = () => page.evaluate(() => location.href.slice(location.origin.length));
   await page.addInitScript(() =>
     Object.assign(window, { qv: { shellHost: '127.0.0.1' }, nativeShell: { platform: 'android', osVersion: '14' } }),

@@ -1,6 +1,6 @@
 import type { AddressComponent, AddressParts, GeocoderResult, MapAddress } from './types';
 
-/** The maps service's types of what an address consists of. */
+/** The maps service's names for the parts of an address. */
 const GOOGLE_MAP_ADDRESS_TYPES = {
   ROUTE: 'route',
   PREMISE: 'premise',
@@ -17,7 +17,7 @@ const GOOGLE_MAP_ADDRESS_TYPES = {
 } as const;
 const TYPES = GOOGLE_MAP_ADDRESS_TYPES;
 
-/** For each part the component types that give it, the first that is there counts. */
+/** For each part: whether to read a component's long or short name, and the component types in order of preference. */
 const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...types: string[]]> = {
   houseNumber: ['long_name', TYPES.STREET_NUMBER, TYPES.PREMISE],
   route: ['long_name', TYPES.ROUTE, TYPES.ESTABLISHMENT],
@@ -36,7 +36,10 @@ function extractInfoFromAddressComponents(components: AddressComponent[]): Addre
   return Object.fromEntries(parts) as AddressParts;
 }
 
-/** The first line of an address, in the order of the country; without number or route the rest stands in. */
+/**
+ * Joins house number and route in the country's order. If one of them is missing, returns the other, or `text` if both
+ * are missing. If `text` is empty, the value is always empty.
+ */
 export function constructAdrsText1(
   countryCode: string,
   houseNumber: string,
@@ -53,7 +56,7 @@ export function constructAdrsText1(
   return { value: orders[countryCode] ?? `${houseNumber} ${route}`, hasHouseNumberAndRoute: true };
 }
 
-/** The address of a pin. */
+/** Converts a result of the maps service's geocoder to the address that the map screens use. */
 export function toMapAddress({ address_components, geometry, place_id }: GeocoderResult): MapAddress {
   const { houseNumber, route, ...parts } = extractInfoFromAddressComponents(address_components);
   const { value, hasHouseNumberAndRoute } = constructAdrsText1(parts.countryCode, houseNumber, route, parts.city);

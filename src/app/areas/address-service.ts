@@ -12,15 +12,15 @@ export interface AddressSuggestion {
   name: string;
   component: { text1?: string; city?: string; zipCode?: string; externalPlaceId?: string };
   placeTypes: string[];
-  /** What the input shows once it is chosen. */
+  /** By this text, the address form finds the suggestion for a typed value. Addresses include their city. */
   mainValue: string;
   placeId?: string;
 }
 
 export interface AddressFormSettings {
-  /** By field: city, address, zipCode, entrance, floor, apartment, buildingCode, state, comments. */
+  /** The keys are fields: city, address, zipCode, entrance, floor, apartment, buildingCode, state, comments. */
   settings: Record<string, { isEnabled?: boolean; isMandatory?: boolean; label?: string }>;
-  /** What narrows the addresses proposed; 0 or nothing when nothing does. */
+  /** Limits the suggested addresses to a city or a zip code. 0 or undefined: no limit. */
   mode?: FilterAddressMode | 0;
 }
 
@@ -40,15 +40,15 @@ interface ProviderAddress {
   country?: string;
 }
 
-/** A building as a zip code provider knows it. */
+/** A building that a zip code provider has found. */
 export interface ZipCodeAddress extends ProviderAddress {
   text1: string;
-  /** In full, to choose by. */
+  /** The whole address, for the list from which the shopper chooses. */
   description: string;
   houseNumber?: string;
 }
 
-/** Looks addresses, cities and zip codes up. */
+/** Looks up addresses, cities and zip codes. */
 @Injectable({ providedIn: 'root' })
 export class AddressService {
   private readonly api = inject(Api);
@@ -56,19 +56,19 @@ export class AddressService {
   private readonly maps = inject(QvGoogleMapsUtil);
   private addressSetting?: { isEnabled: boolean };
 
-  /** The back end's own list of cities. */
+  /** Searches the back end's own list of cities. */
   getInternalCities(term: string): Promise<{ cities: InternalCity[] }> {
     const params = { term, size: 8 };
     return this.api.request({ url: '/v2/addresses/cities', params, cache: true }, { fireAndForgot: true });
   }
 
-  /** The streets of a city from that list. */
+  /** Searches the streets of a city that `getInternalCities` has returned. */
   getStreets(term: string, cityId: number): Promise<{ streets: { name: string }[] }> {
     const params = { term, cityId, size: 8 };
     return this.api.request({ url: '/v2/addresses/streets', params, cache: true }, { fireAndForgot: true });
   }
 
-  /** Whether the retailer's own address form is on; asked until it is known. */
+  /** Returns whether the retailer's own address form is enabled. Caches the first response. */
   async isEnabledAddressSetting(apiOptions?: ApiOptions): Promise<{ isEnabled: boolean }> {
     const url = '/v2/retailers/:rid/address-setting/is-enabled-address-setting';
     return (this.addressSetting ||= await this.api.request<{ isEnabled: boolean }>({ url }, apiOptions));
@@ -78,7 +78,7 @@ export class AddressService {
     return this.api.request({ url: '/v2/retailers/:rid/address-setting/address-form-settings' });
   }
 
-  /** Addresses like the text; with a filtering mode only those in the given city or zip code. */
+  /** Suggests addresses for the typed text. A filtering mode limits them to the given city or zip code. */
   async getAddressAutoCompleteOptions(
     text: string,
     options: PlacesOptions & { addressFilteringMode?: FilterAddressMode | 0; city?: string } = {},
@@ -116,7 +116,7 @@ export class AddressService {
     return { zipCodes: zipCodes.map(place => suggestion(place, 'zipCode')) };
   }
 
-  /** Buildings of a zip code, where a provider knows them. */
+  /** Returns the buildings that have the zip code, or an empty list if the retailer's provider finds none. */
   async getAddressByZipCode(zipCode: string): Promise<ZipCodeAddress[]> {
     const params = { zipCode, languageId: this.config.retailer?.languageId };
     const url = '/v2/zipcode-providers/:rid/address';
@@ -141,7 +141,7 @@ export class AddressService {
     });
   }
 
-  /** A failure answers no results. */
+  /** Finds places by address, position or place id. Returns an empty list if the request fails. */
   geocodeByGgMapApi(params: {
     address?: string;
     lat?: number;

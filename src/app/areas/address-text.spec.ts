@@ -7,7 +7,7 @@ import { getCountries, getCountryAutocompleteOptions, getCountryCode } from './c
 
 const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
 
-it('reads the parts of a proposed place', () => {
+it('reads city, street and zip code from the components of a suggested address', () => {
   expect(getAddressFromAutocomplete({})).toEqual({});
   const components = [
     component('Bath', 'postal_town'),
@@ -23,14 +23,14 @@ it('reads the parts of a proposed place', () => {
   });
 });
 
-it('writes an address in one line', () => {
+it('writes the shopper’s first address, or a given one, in one line', () => {
   const home = { text1: '', text2: '3 Milsom St', city: 'Bath' };
   expect(compiledUserAddress({ addresses: [home] })).toBe('3 Milsom St Bath');
   expect(compiledUserAddress({ addresses: [home] }, { text1: 'Here', country: 'Israel' })).toBe('Here Israel');
   expect(compiledUserAddress({ addresses: [] }, home)).toBeUndefined();
 });
 
-it('knows countries by their names', () => {
+it('finds a country’s code by its name in any letter case, and offers the countries in alphabetical order', () => {
   expect(getCountryCode('isRAEL')).toBe('IL');
   expect(getCountryCode('Atlantis')).toBeNull();
   expect(getCountries()).toContainEqual({ name: 'France', isoCode: 'FR' });
@@ -45,7 +45,7 @@ it.each([
     'Flat 2, Mill House, 12, Milsom St, Bath BA1 1DA, UK',
   ],
   [{}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
-])('names the buildings of a zip code', async (building, text1, description) => {
+])('a building from a zip code lookup gets the address $1', async (building, text1, description) => {
   const request = async () => ({ results: [{ street: 'Milsom St', city: 'Bath', country: 'UK', ...building }] });
   TestBed.configureTestingModule({
     providers: [

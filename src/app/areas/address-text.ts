@@ -2,7 +2,7 @@ import type { Address, UserSettings } from '../account/types';
 import { display } from '../frame/filters/display';
 import type { AddressComponent } from './types';
 
-/** What address forms keep on an address for themselves. */
+/** Fields of an address that only address forms use. */
 const OF_FORMS = [
   'buildingName',
   'buildingNumber',
@@ -16,7 +16,7 @@ const OF_FORMS = [
   'isDisabledAddressField',
 ];
 
-/** The address of a place that the maps service proposed; no screen needs it so far. */
+/** Reads the address of a place that the maps service has suggested. No screen uses this function yet. */
 export function getAddressFromAutocomplete({
   address_components: components,
 }: {
@@ -35,22 +35,28 @@ export function getAddressFromAutocomplete({
   };
 }
 
-/** Street and house. A new customer's have yet to become a line; what else is noted may be for the courier. */
+/**
+ * Returns street and house number. A new customer's address has them in separate fields instead of `text1`. `text2` is
+ * the last resort, because it may be a note for the courier.
+ */
 export const streetLine = ({ text1, text2, street, houseNumber }: Address): string =>
   text1 || [street, houseNumber].filter(Boolean).join(' ') || text2 || '';
 
-/** An address of the shopper's, the first unless said otherwise, in one line; nothing for who has none. */
+/**
+ * Returns the given address, or else the shopper's first one, as one line of text. Returns undefined if the shopper has
+ * no stored address.
+ */
 export function compiledUserAddress({ addresses }: UserSettings, address = addresses?.[0]): string | undefined {
   if (!addresses?.length) return undefined;
   const { city, country } = address!;
   return [streetLine(address!), city, country].filter(Boolean).join(' ').trim();
 }
 
-/** Takes from an address what only its form needed. */
+/** Removes the fields that only address forms use. */
 export function cleanUserAddressObject(address: Address): void {
   for (const key of OF_FORMS) delete address[key as keyof Address];
 }
 
-/** It holds at least something of an address. */
+/** Whether at least one main part of the address is filled in. */
 export const checkAddressFields = ({ city, text1, zipCode, country }: Address): boolean =>
   !!(city || text1 || zipCode || country);

@@ -8,12 +8,12 @@ const SERVABLE: readonly DeliveryType[] = [
   DELIVERY_TYPES.PICKUP,
 ];
 
-/** Areas of the other types can't be chosen. */
+/** Whether the shopper can choose an area of this type. */
 export const isServable = ({ deliveryTypeId }: Area): boolean => SERVABLE.includes(deliveryTypeId);
 
 export const isOpen = ({ isDisabled, isOnline }: Branch): boolean => !isDisabled && !!isOnline;
 
-/** The branches that the shopper may use: those of the organisation, else all that aren't institutional. */
+/** Returns the branches of the shopper's organisation. If they have none, returns all that aren't institutional. */
 export const visibleBranches = ({ branches }: RetailerSettings, organizationBranches: number[] | null): Branch[] =>
   branches.filter(({ id, isInstitutional }) =>
     organizationBranches ? organizationBranches.includes(id) : !isInstitutional,
@@ -23,11 +23,11 @@ export interface AreaIndex {
   all: IndexedArea[];
   pickup: IndexedArea[];
   byId: Map<number, IndexedArea>;
-  /** By lower-case name; `name` is as first written. */
+  /** The keys are names in lower case. `name` is spelled as in the first area that has the name. */
   byName: Map<string, { name: string; areas: IndexedArea[] }>;
 }
 
-/** Finds every area that can be chosen by its id and by its names. */
+/** Indexes all areas that the shopper can choose, by their ids and names. */
 export function indexAreas(
   retailers: RetailerSettings[],
   organizationBranches: number[] | null,

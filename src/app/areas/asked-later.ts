@@ -1,6 +1,9 @@
 import type { Destination } from '../frame/routing/destination';
 
-/** Who stands there is asked for the area only after leaving: an order is being paid, or has been. */
+/**
+ * Screens on which an order is being paid, or which show the result. While the shopper is there, they aren't asked for
+ * an area.
+ */
 const SCREENS = ['app.user-confirmation', 'app.bitCompleteExternalCheckout', 'app.externalCheckoutFinish'];
 
 export const isAskedLater = (destination: Destination): boolean => SCREENS.some(screen => destination.isFor(screen));

@@ -14,15 +14,15 @@ import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
 
 export interface ChangeBranchOptions {
   newRetailerId?: number;
-  /** Takes another area when the branch hasn't that one. */
+  /** Moves the shopper to the branch even if it doesn't have the given area, and chooses another area there. */
   forceBranchChange?: boolean;
   /** What the shopper typed to find the area. */
   typedArea?: string;
-  /** Another branch may not have what the screen shows. */
+  /** Opens the home screen after a change of branch, because the new branch may not sell what the screen shows. */
   leadsHome?: boolean;
 }
 
-/** Decides at which branch and area the shopper is: at start, and whenever another is chosen. */
+/** Restores the shopper's branch and area when the app starts, and moves the shopper to other areas and branches. */
 @Injectable({ providedIn: 'root' })
 export class BranchChoice {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -37,10 +37,10 @@ export class BranchChoice {
     inject(Events).on('config.language.set', ({ id }) => this.areas.setLanguageId(id));
   }
 
-  /** Tells the areas what they need to know of the retailer, and takes what they propose to start with. */
+  /** Configures `QvDeliveryAreasService`, lets it choose the branch and area to start with, and sets both. */
   async restore(): Promise<void> {
     const { areas, config } = this;
-    // Without a branch nothing is shown of a closed shop, or put into its cart, whatever a link names.
+    // A closed shop starts without a branch, so that not even a link shows its products or adds them to the cart.
     if (config.isClosed) return;
     areas.setRetailerConfigurations(config.retailer!);
     areas.setMultiRetailers(config.multiRetailers.retailers!);
@@ -58,13 +58,14 @@ export class BranchChoice {
         branchAreaId: storedArea,
         branchAreaText: onDevice.getItem('zentaroArea'),
         queryBranchId: config.loginAsData.branchId,
-        // Who has an area isn't asked for another where that one is back tomorrow.
+        // If the shopper's branch is closed only for today, don't ask for another area.
         isPrerender: config.isPrerender || isClosedToday,
       }),
     ]);
     this.chosen.isZipCodeArea = isZipCodeArea;
     this.chosen.chooseAreaEvent = chooseAreaEvent;
-    // What takes the place of a branch that is closed today is only looked at, too, or the shopper would stay there for good.
+    // If the shopper's own branch is closed, don't store the branch that replaces it. Otherwise the shopper would stay
+    // there after their own branch has reopened.
     this.chosen.isQueryBranch = start.isQueryBranch || (!!ownBranch && !isOpen(ownBranch));
     if (!start.branch) return;
     this.chosen.setBranch(start.branch);
@@ -72,8 +73,8 @@ export class BranchChoice {
   }
 
   /**
-   * Goes to an area, where need be of another branch or retailer. Answers whether the branch changed, in which case
-   * the app is about to reload; false also says that the shopper can't go there.
+   * Moves the shopper to an area, even of another branch or retailer. Returns true if the branch changes, because the
+   * app is about to reload. Returns false if the branch stays the same, or if the shopper can't use the area.
    */
   async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
     const isSameBranch = branchId === this.chosen.branch?.id;
@@ -90,7 +91,7 @@ export class BranchChoice {
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
 
-    // Who had none yet, or was asked on their way, goes on to where they wanted to go.
+    // A shopper who had no branch yet stays on the current screen. If another screen is about to open, it still opens.
     const isMoving = !!(this.chosen.branch ?? this.otherRetailer(newRetailerId));
     const isLedHome = leadsHome && isMoving && !this.destination.wanted;
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
@@ -104,15 +105,18 @@ export class BranchChoice {
     if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
     setTimeout(() => {
       const { address, home } = this.destination;
-      // It isn't the screen that the shopper has left, though it has its address.
+      // The reload restores the scroll position of this URL, but the new branch has other content there.
       document.getElementById('main')?.scrollTo?.(0, 0);
-      // What the address names would win over the new one.
+      // A branch or retailer in the URL would override the chosen one.
       this.reload.startAt(withParams(isLedHome ? home : address, { branchId: null, retailerId: null }));
     });
     return true;
   }
 
-  /** The branch, of this retailer unless another is named, if the shopper may go there. */
+  /**
+   * Returns the branch if it is open and the shopper may use it. Without `retailerId`, searches the current retailer's
+   * branches.
+   */
   findUsableBranch(branchId: number, retailerId?: number): Branch | undefined {
     const other = this.otherRetailer(retailerId);
     const branch = (other ?? this.config.retailer)?.branches.find(({ id }) => id === branchId);

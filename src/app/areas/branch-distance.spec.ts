@@ -7,7 +7,7 @@ import { QvGoogleMapsUtil } from './maps/maps-util';
 
 const getUserLocation = vi.fn();
 const positionByAddress = vi.fn();
-/** Answers a distance as long as the way in degrees, or the status that a test wants. */
+/** Mocks the route service. One degree of latitude counts as one kilometre, unless a test sets another response. */
 const route = vi.fn();
 const km = ({ origin, destination }: Record<string, { lat: number }>, done: (...answer: unknown[]) => void) => {
   const value = Math.abs(destination['lat' as never] - origin['lat' as never]) * 1000;
@@ -37,7 +37,7 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-it('measures the way to each branch, found by its city where it has no position', async () => {
+it('measures the distance to each branch, or to its city if the branch has no coordinates', async () => {
   positionByAddress.mockResolvedValue({ lat: 33, lng: 35 });
   const branches = [branch(1, 32), branch(2)];
   await distances.calcBranchesDistance(branches);
@@ -45,7 +45,7 @@ it('measures the way to each branch, found by its city where it has no position'
   expect(branches[1]).toMatchObject({ distanceNum: '3' });
 });
 
-it('skips a branch that is nowhere or out of reach, and goes on', async () => {
+it('skips a branch without a location or a route, and measures the next one', async () => {
   positionByAddress.mockRejectedValue({ statusCode: 500 });
   route.mockImplementationOnce((_, done) => done(null, 'ZERO_RESULTS'));
   const branches = [branch(1), branch(2, 31), branch(3, 32)];
@@ -53,13 +53,13 @@ it('skips a branch that is nowhere or out of reach, and goes on', async () => {
   expect(branches.map(each => each.distanceNum)).toEqual([undefined, undefined, '2']);
 });
 
-it('begins with the nearest, as far as that can be told without asking', async () => {
+it('measures the nearest branches first, and those without coordinates last', async () => {
   positionByAddress.mockResolvedValue({ lat: 30, lng: 35 });
   await distances.calcBranchesDistance([branch(1, 33), branch(2), branch(3, 28), branch(4, 31)]);
   expect(route.mock.calls.map(([{ destination }]) => destination.lat)).toEqual([31, 28, 33, 30]);
 });
 
-it('waits when the route service has had enough', async () => {
+it('repeats a request that exceeds the limit of the route service', async () => {
   route.mockImplementationOnce((_, done) => done(null, 'OVER_QUERY_LIMIT'));
   const branches = [branch(1, 31)];
   const done = distances.calcBranchesDistance(branches);
@@ -68,7 +68,7 @@ it('waits when the route service has had enough', async () => {
   expect(branches[0].distanceNum).toBe('1');
 });
 
-it('measures again only what is new or after the shopper has moved', async () => {
+it('measures each branch only once, unless the shopper moves', async () => {
   const branches = [branch(1, 31), branch(2, 32)];
   await distances.calcBranchesDistance(branches.slice(1));
   await Promise.all([distances.calcBranchesDistance(branches), distances.calcBranchesDistance(branches)]);
@@ -78,7 +78,7 @@ it('measures again only what is new or after the shopper has moved', async () =>
   expect(route).toHaveBeenCalledTimes(4);
 });
 
-it('measures nothing when the shopper keeps the position private', async () => {
+it('measures nothing if the shopper doesn’t share their position', async () => {
   getUserLocation.mockResolvedValue(undefined);
   await distances.calcBranchesDistance([branch(1, 31)]);
   expect(route).not.toHaveBeenCalled();

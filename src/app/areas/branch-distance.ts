@@ -11,17 +11,16 @@ import { wait } from '../frame/wait';
 
 declare module '../frame/config/types' {
   interface Branch {
-    /** How far it is to drive there: "3.4", "km" and the metres. */
+    /** The driving distance, such as "3.4", "km" and 3400 metres. */
     distanceNum?: string;
     distanceText?: string;
     distanceValue?: number;
   }
 }
 
-/** Street and city of a shop, as far as they are known. */
 export const branchAddress = ({ location, city }: Branch): string => [location, city].filter(Boolean).join(', ');
 
-/** The driving distance from the shopper to each branch. */
+/** Measures the driving distance from the shopper to each branch. */
 @Injectable({ providedIn: 'root' })
 export class BranchDistance {
   private readonly dialogAvailability = inject(DialogAvailability);
@@ -32,17 +31,17 @@ export class BranchDistance {
   private readonly computedFor = new WeakMap<Branch, string>();
   private running: Promise<void> = Promise.resolve();
 
-  /** Writes the distances onto the branches as they become known. */
+  /** Asks for the shopper's position, then sets the distance fields of one branch after another. */
   async calcBranchesDistance(branches: Branch[]): Promise<void> {
     await this.dialogAvailability.requestDialog('LOCATION');
     const position = await quietly(this.locations.getUserLocation());
     if (!position) return;
-    // One route after another, to stay under the route service's limit.
+    // Requests one route at a time, to stay under the route service's limit.
     this.running = this.running.then(() => this.compute(branches, position)).catch(error => console.error(error));
     return this.running;
   }
 
-  /** Nothing when it can't be found. */
+  /** Returns the branch's coordinates, or else those of its address. Returns undefined if neither is known. */
   async getBranchLocation(branch: Branch): Promise<LatLng | undefined> {
     const { lat, lon } = branch;
     if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
@@ -54,7 +53,7 @@ export class BranchDistance {
     const key = JSON.stringify(position);
     const maps = await this.maps.load();
     const unknown = branches.filter(each => this.computedFor.get(each) !== key);
-    // The nearest shows first, however many there are.
+    // Start with the nearest branches, so that their distances appear first.
     for (const branch of unknown.sort((a, b) => asTheCrowFlies(a, position) - asTheCrowFlies(b, position))) {
       const destination = await this.getBranchLocation(branch);
       const route = destination && (await this.route(maps, position, destination));
@@ -79,7 +78,7 @@ export class BranchDistance {
   }
 }
 
-/** About, and only to compare: in degrees, which are narrower from east to west. Farthest is what has no place. */
+/** A rough distance in degrees, only for sorting. Branches without coordinates come last. */
 function asTheCrowFlies({ lat, lon }: Branch, from: LatLng): number {
   if (!lat || !lon) return Number.MAX_VALUE;
   const narrower = Math.cos((from.lat * Math.PI) / 180);

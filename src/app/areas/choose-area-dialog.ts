@@ -17,11 +17,11 @@ import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
 export interface ChooseAreaOptions extends Omit<ChooseAreaLocals, 'queryAreaName'> {
-  /** Is taken at once, without a dialog. */
+  /** Chooses this area at once, without a dialog. */
   area?: GivenArea;
 }
 
-/** Lets the shopper choose where the order goes. */
+/** Opens the dialog in which the shopper chooses an area for delivery or pickup. */
 @Injectable({ providedIn: 'root' })
 export class ChooseAreaDialog {
   private readonly cart = inject(Cart);
@@ -33,12 +33,13 @@ export class ChooseAreaDialog {
   private readonly router = inject(UIRouterGlobals);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
-  /** From the moment it is asked for until it has gone. */
+  /** True from the call of `show()` until the dialog has closed. */
   isPresent = false;
 
   /**
-   * Settles once the dialog has gone, whichever way; fails while an order is being edited. Answers nothing when no
-   * dialog opens, because one is open already or the shipment is being tracked.
+   * Opens the dialog. The promise resolves after the dialog has closed, even if the shopper chose no area. It rejects
+   * if an order is being edited. Returns undefined if the dialog is already open, or if the shopper is tracking a
+   * shipment.
    */
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
     const queryAreaName = this.destination.take('hubChildrenSearchText');
@@ -48,7 +49,7 @@ export class ChooseAreaDialog {
     return this.open({ ...options, queryAreaName }, area);
   }
 
-  /** For what needs an area first: whichever is chosen, the shopper is on the same screen then, with what they have typed. */
+  /** Asks for an area on behalf of a screen that needs one. If the app reloads, the same screen opens again. */
   async ask(): Promise<void> {
     const { current, params } = this.router;
     await quietly(this.destination.after([current.name!, { ...params }], async () => this.show()));
@@ -67,10 +68,10 @@ export class ChooseAreaDialog {
       area ? this.choice.take(area, { text: area.name, isDefault: true }) : this.choose(locals),
     );
     this.isPresent = false;
-    // What was chosen may still be on its way, also where the dialog was waved away. Who wants another area needn't wait.
+    // The shopper may have closed the dialog while the request for the chosen area was still pending.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
     if (!isDone || !isTaken) return;
-    // The new area may take fewer products, or only some. Who has closed the question by its cross is where they were.
+    // The limit of products depends on the area, so it needs no check if the shopper chose no area.
     if (this.choice.underWay !== before) quietly(this.cart.validateDeliveryItemsLimit());
     quietly(this.withinDays.show());
   }
@@ -87,7 +88,7 @@ export class ChooseAreaDialog {
     });
   }
 
-  /** The result of a payment isn't covered, nor what follows from it. */
+  /** Waits until the shopper has left the payment screens, so that the dialog doesn't cover the result of a payment. */
   private async leavePayment(): Promise<void> {
     if (!isAskedLater(this.destination)) return;
     while (isAskedLater(this.destination)) await this.destination.arrival();

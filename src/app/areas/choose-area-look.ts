@@ -1,4 +1,4 @@
-/** The choose-area dialog in the look that the retailer wants. */
+/** Loads the choose-area dialog, in the advanced design if the retailer uses it. */
 export const loadChooseArea = (isAdvanced: boolean) =>
   isAdvanced
     ? import('./choose-area-advanced/choose-area-advanced').then(m => m.ChooseAreaAdvanced)

@@ -15,7 +15,7 @@ const branches = [5, 6].map(id => ({
 
 const destination = { isFor: (_screen: string) => false, arrival: async () => undefined };
 
-/** The shopper's record may name their area. */
+/** `areaId` is the area in the shopper's account. */
 function setUp(areaId?: number): ChosenArea {
   const providers = [
     { provide: Config, useValue: { retailer: { branches }, loginAsData: {} } },
@@ -27,12 +27,12 @@ function setUp(areaId?: number): ChosenArea {
 }
 
 it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
-  ['another branch than the own one', '5', true],
-  ['a branch, for who has none yet', '', true],
-  ['the own branch', '6', false],
-  ['the own branch, on a new device', '', false, 600],
-  ['another branch, on a new device', '', true, 500],
-])('a link to %s: the shopper only looks at it? %s', (_, own, isVisiting, areaId) => {
+  ['a branch other than the shopper’s own', '5', true],
+  ['a branch, for a shopper without a branch of their own', '', true],
+  ['the shopper’s own branch', '6', false],
+  ['the branch in the shopper’s account, on a new device', '', false, 600],
+  ['a branch other than the one in the shopper’s account, on a new device', '', true, 500],
+])('after a link to %s, isVisiting is $2', (_, own, isVisiting, areaId) => {
   const chosen = setUp(areaId);
   localStorage.setItem('zentaroBranchId', own);
   chosen.isQueryBranch = true;
@@ -42,9 +42,9 @@ it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
 
 it.each([
   ['moves to another branch', '5', true],
-  ['shops at another retailer of the site', '11', false],
-  ['empties the device', '', false],
-])('who %s in another tab only looks at the branch here? %s', (_, own, isVisiting) => {
+  ['moves to another retailer', '11', false],
+  ['clears the device’s storage', '', false],
+])('after the shopper %s in another tab, isVisiting is $2 in this tab', (_, own, isVisiting) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   expect(chosen.isVisiting).toBe(false);
@@ -53,10 +53,10 @@ it.each([
 });
 
 it.each([
-  ['an area of the branch is there in all tabs', false, '601', 601],
-  ['an area of another branch stays here until the tab loads anew', false, '500', 600],
-  ['an area changes nothing where a link leads', true, '601', 600],
-])('who chooses %s', (_, isQueryBranch, stored, area) => {
+  ['this tab switches to the area if both tabs show the same branch', false, '601', 601],
+  ['this tab keeps its area if the other tab shows another branch', false, '500', 600],
+  ['this tab keeps its area if a link has opened its branch', true, '601', 600],
+])('when the shopper chooses an area in another tab, %s', (_, isQueryBranch, stored, area) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);
@@ -66,7 +66,7 @@ it.each([
   expect(chosen.branchAreaId).toBe(area);
 });
 
-it('an order that is being placed keeps its area, though another is chosen in another tab, until the checkout is left', async () => {
+it('during the checkout, an area chosen in another tab applies only after the shopper has left the checkout', async () => {
   const isFor = vi.spyOn(destination, 'isFor').mockReturnValue(true);
   let arrive: (value?: undefined) => void;
   vi.spyOn(destination, 'arrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
@@ -82,7 +82,7 @@ it('an order that is being placed keeps its area, though another is chosen in an
   vi.restoreAllMocks();
 });
 
-it('who chooses an area of a branch from which they have moved away in another tab is at home there again', () => {
+it('choosing an area stores the branch of this tab, even if another tab has stored another branch before', () => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);

@@ -21,18 +21,17 @@ const BRANCH_KEY = 'zentaroBranchId';
 export const AREA_KEY = 'zentaroBranchAreaId';
 const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
-/** The branch that the device keeps for the next start, or 0. */
 export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
 
-/** The area that the device keeps for the next start, or 0. It isn't the shop's in a branch that came with a link. */
+/** The id of the stored area, or 0. The current area is a different one if a link has opened another branch. */
 export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
-/** The same for whether the shopper has chosen it. */
+/** Whether the shopper has chosen the stored area. Otherwise it is a default. */
 export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
 
 /**
- * The branch and area where the shopper is. `BranchChoice` finds them at the start and goes to others. What the shopper
- * picks in the `ChooseAreaDialog` goes by `AreaChoice`, which tells the back end first; then the dialog has the cart follow.
+ * The shopper's current branch and area. When the shopper chooses an area in the `ChooseAreaDialog`, `AreaChoice` sends
+ * the area to the back end, and `BranchChoice` sets it here. Then the dialog checks whether the cart fits the area.
  */
 @Injectable({ providedIn: 'root' })
 export class ChosenArea {
@@ -40,23 +39,25 @@ export class ChosenArea {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** None while the shopper has yet to choose. */
   branch?: Branch;
-  /** 0 when none is chosen. */
+  /** 0 if the shopper has a branch, but no area. */
   branchAreaId?: number;
   branchAreaName?: string;
-  /** The shopper chose the area; it isn't a default. */
+  /** Whether the shopper has chosen the area. Otherwise it is a default. */
   isChosenArea = false;
-  /** Areas are looked up by zip code. */
+  /** Whether the shopper enters a zip code to find an area. */
   isZipCodeArea = false;
   chooseAreaEvent?: ChooseAreaEvent;
 
   /**
-   * The branch came with the address that opened the app, or stands in for the own one, which is closed: nothing of branch
-   * and area is stored then.
+   * Whether a link has opened this branch, or this branch replaces the shopper's own while that is closed. If so,
+   * neither the branch nor its area is stored.
    */
   isQueryBranch = false;
-  /** What a delivery to the area costs, once the next one is known. No screen needs it so far: the cart holds its fee. */
+  /**
+   * The price of a delivery to the area. Set when the slots are loaded. No screen reads it yet, because the cart
+   * contains the delivery fee.
+   */
   deliveryAreaPrice?: number;
 
   constructor() {
@@ -65,10 +66,10 @@ export class ChosenArea {
     inject(DestroyRef).onDestroy(() => removeEventListener('storage', follow));
   }
 
-  /** Who goes to another area of the branch in one tab is there in all of them: they share the cart, and its fee. */
+  /** Switches to the area that another tab has stored, if this branch has it. All tabs share the cart and its fee. */
   private async followTabs(): Promise<void> {
     const destination = this.injector.get(Destination);
-    // What is being ordered goes where it was to go.
+    // An order that is being paid keeps its area.
     while (isPaying(destination)) await destination.arrival();
     const area = this.branch?.areas?.find(({ id }) => id === storedAreaId());
     if (!area || this.isQueryBranch) return;
@@ -76,27 +77,31 @@ export class ChosenArea {
     this.isChosenArea = isStoredAreaChosen();
   }
 
-  /** Where the shopper shops, also while they look at another branch. None while it is closed. */
+  /** The id of the shopper's own branch, even while they visit another branch. Undefined if their own is closed. */
   get ownBranchId(): number | undefined {
     const id = storedBranchId();
-    // A link may open the shop on a device that is new to the shopper: their record tells then.
+    // If a link opens the shop on a new device, no branch is stored. The area in the shopper's account tells which one
+    // is theirs.
     const areaId = !id && this.isQueryBranch ? this.injector.get(User).settings.areaId : undefined;
     const isOwn = (branch: Branch) => (id ? branch.id === id : branch.areas?.some(area => area.id === areaId));
     return this.config.retailer?.branches.find(branch => isOpen(branch) && isOwn(branch))?.id;
   }
 
-  /** The shopper only looks at a branch that isn't their own: by a link, or since they have moved in another tab. */
+  /**
+   * Whether the current branch isn't the shopper's own. Either a link has opened it, or it replaces their own branch
+   * while that is closed, or they have moved to another branch in another tab.
+   */
   get isVisiting(): boolean {
     const { branch, isQueryBranch, ownBranchId } = this;
     return !!branch && branch.id !== ownBranchId && (isQueryBranch || !!ownBranchId);
   }
 
-  /** Settles once a branch is chosen, which may need the shopper. */
+  /** Returns the id of the current branch. If there is none yet, waits until the app or the shopper has chosen one. */
   async waitForBranchId(): Promise<number> {
     return this.branch?.id ?? (await this.events.next('config.branch.set')).id;
   }
 
-  /** Emits "config.branch.set" when it changes. */
+  /** Emits "config.branch.set" if the branch changes. */
   setBranch(branch: Branch): void {
     if (branch.id === this.branch?.id) return;
     this.branch = branch;
@@ -106,7 +111,7 @@ export class ChosenArea {
     this.events.emit('config.branch.set', branch);
   }
 
-  /** An id that is no area of the branch clears the area. Emits "config.branchAreaId.set" when it changes. */
+  /** Clears the area if the branch has no area with this id. Emits "config.branchAreaId.set" if the area changes. */
   setBranchArea(id?: number | string | null, name?: string, keepChosen = false): void {
     if (!this.branch) {
       throw new Error('Please wait for the config to be initiated before setting an area (using waitForInit)');
@@ -127,8 +132,8 @@ export class ChosenArea {
   }
 
   /**
-   * Who chooses an area is done with the branch that the address names: the choice is kept, as any other. So it is in a tab
-   * that has yet to follow where another one has moved, or the next look would lead away from it.
+   * Makes the current branch the shopper's own, and stores it with its area. Call this when the shopper chooses an
+   * area, because a link may have opened the branch, or another tab may have stored a different one.
    */
   endLink(): void {
     if (!this.isQueryBranch && !this.isVisiting) return;
@@ -138,19 +143,19 @@ export class ChosenArea {
     this.setLocalStorageItem(AREA_KEY, this.branchAreaId);
   }
 
-  /** Keeps a choice of the shopper's, unless the branch came with the address that opened the app. */
+  /** Stores a value on the device, or removes it if it is falsy. Does nothing while `isQueryBranch` is true. */
   setLocalStorageItem(key: DeviceKey, value?: string | number | boolean | null): void {
     if (this.isQueryBranch) return;
     if (value) onDevice.setItem(key, String(value));
     else onDevice.removeItem(key);
   }
 
-  /** The retailer's settings as the chosen branch has them. */
+  /** Returns the retailer's settings, overridden by those of the current branch. */
   getBranchSettings({ settings, branches }: RetailerSettings = this.config.retailer!): Settings {
     return { ...settings, ...branches.find(({ id }) => id === this.branch?.id)?.settings };
   }
 
-  /** The chosen area's record. */
+  /** Returns the current area, or undefined if there is none. Throws an error if there is no branch yet. */
   getBranchArea(): Area | undefined {
     if (!this.branch) throw new Error('Please wait for the config to be initiated (using waitForInit)');
     return this.branch.areas?.find(({ id }) => id === this.branchAreaId);

@@ -2,19 +2,19 @@ import names from 'countries-list/minimal/countries.en.min.json';
 
 export interface Country {
   name: string;
-  /** Of two letters. */
+  /** The code has two letters. */
   isoCode: string;
 }
 
 const countries: Country[] = Object.entries(names).map(([isoCode, name]) => ({ isoCode, name }));
 
-/** All countries under their English names. Fetch this file with `import()`: only address forms need the table. */
+/** Returns all countries with their English names. Load this file with `import()`, as few screens need the list. */
 export const getCountries = (): Country[] => countries;
 
-/** The names to choose from in an address form. */
+/** Returns the country names that an address form suggests. */
 export const getCountryAutocompleteOptions = (): string[] =>
   [...countries.map(({ name }) => name), 'England', 'Scotland', 'Wales', 'Northern Ireland'].sort();
 
-/** The code of a country, however its name's letters are written. */
+/** Finds the code of a country by its English name, in any letter case. */
 export const getCountryCode = (country?: string | null): string | null =>
   countries.find(({ name }) => name.toLowerCase() === country?.toLowerCase())?.isoCode ?? null;

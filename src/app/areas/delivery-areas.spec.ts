@@ -41,7 +41,7 @@ function service(retailers: RetailerSettings[], organizationBranches: number[] |
 
 beforeEach(() => void request.mockReset());
 
-describe('areas by name', () => {
+describe('searching areas by name', () => {
   const town = retailer(1, [
     branch(1, [
       area(10, names('Haifa', '3100', 'HAIFA')),
@@ -53,13 +53,13 @@ describe('areas by name', () => {
     branch(3, [area(30, { name: 'Canteen' })], { isInstitutional: true }),
   ]);
 
-  it('proposes what contains the text, as first written, in order', async () => {
+  it('suggests the names that contain the text, in alphabetical order and without duplicates', async () => {
     const areas = service([town]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
   });
 
-  it('proposes at most eight', async () => {
+  it('suggests at most eight names', async () => {
     const areas = service([retailer(1, [branch(1, [area(1, names(...'abcdefghij'))])])]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual([...'abcdefgh']);
   });
@@ -70,21 +70,21 @@ describe('areas by name', () => {
     ['acre', [12]],
     ['nowhere', []],
     ['', []],
-  ])('finds what delivers to "%s"', async (text, ids) => {
+  ])('finds the delivery areas $1 for the text "%s"', async (text, ids) => {
     const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);
     expect(found.areas.map(({ id }) => id)).toEqual(ids);
   });
 
-  it("offers an organisation exactly its own branches'", async () => {
+  it('offers the shoppers of an organisation only the areas of its own branches', async () => {
     const found = await service([town], [2, 3]).getAreas();
     expect(found.map(({ id }) => id)).toEqual([30]);
   });
 });
 
-describe('areas by address', () => {
+describe('searching areas by address', () => {
   const retailers = [retailer(1, [branch(1, [area(10)])]), retailer(2, [branch(2, [area(20), area(21)])])];
 
-  it('asks every retailer; one without an area is no failure', async () => {
+  it('searches the areas of every retailer, and ignores a retailer without a match', async () => {
     request.mockImplementation(({ url }) =>
       url.includes('retailers/1/')
         ? Promise.reject({ statusCode: 404 })
@@ -98,7 +98,7 @@ describe('areas by address', () => {
     expect(found.hasStreetNumber).toBe(true);
   });
 
-  it('fails as the back end does', async () => {
+  it('rejects with the error of the back end', async () => {
     request.mockRejectedValue({ statusCode: 300, response: { addresses: [] } });
     await expect(service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main')).rejects.toMatchObject({
       statusCode: 300,
@@ -106,22 +106,26 @@ describe('areas by address', () => {
   });
 });
 
-describe('how and when to ask', () => {
+describe('choosing an area', () => {
   const one = branch(1, [area(10)]);
   const two = [one, branch(2, [area(20)])];
   const setting = (settings: RetailerSettings['settings']) => ({ settings });
 
   it.each([
-    ['one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
-    ['two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
+    ['only if there are several branches', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
+    ['at the start if there are two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
     [
-      'two branches, later',
+      'with the first product if chooseAreaOnEnterSite is false',
       [retailer(1, two, setting({ chooseAreaOnEnterSite: false }))],
       CHOOSE_AREA_EVENT.CART_ACTIVITY,
     ],
-    ['one branch, still', [retailer(1, [one], setting({ chooseAreaOnEnterSite: true }))], CHOOSE_AREA_EVENT.ENTER_SITE],
-    ['two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
-  ])('asks at the right time with %s', async (_, retailers, event) => {
+    [
+      'at the start if chooseAreaOnEnterSite is true',
+      [retailer(1, [one], setting({ chooseAreaOnEnterSite: true }))],
+      CHOOSE_AREA_EVENT.ENTER_SITE,
+    ],
+    ['at the start if there are two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
+  ])('asks for an area %s', async (_, retailers, event) => {
     expect(await service(retailers).getChooseAreaEvent()).toBe(event);
   });
 
@@ -129,34 +133,34 @@ describe('how and when to ask', () => {
     [{}, TYPE_AREA, true],
     [{ multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
     [{ multiDomainsPicker: '3' }, TYPE_AREA, false],
-  ])('asks several retailers with %o', async (settings, mode, isZipCode) => {
+  ])('the settings %o decide whether to ask for a zip code, area or retailer', async (settings, mode, isZipCode) => {
     const areas = service([retailer(1, [], { settings }), retailer(2, [])]);
     expect(await areas.getChooseAreaMode(true)).toBe(mode);
     expect(await areas.isZipCodeArea()).toBe(isZipCode);
   });
 
-  it('asks for an address where areas are found by the maps service', async () => {
+  it('asks for an address if the retailer finds areas with the maps service', async () => {
     const areas = service([retailer(1, [], { deliveryAreaMethod: DELIVERY_AREA_METHODS.GOOGLE_MAPS })]);
     expect(await areas.getChooseAreaMode()).toBe(TYPE_GOOGLE_ADDRESS);
   });
 });
 
 it.each([
-  ['its town once', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['its town behind the street', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['nothing else', {}, 'branch 1'],
-])('shows a branch with %s', async (_, more, text) => {
+  ['name and location, city included', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['name, street and city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['name only if it has no address', {}, 'branch 1'],
+])('describes a branch by %s', async (_, more, text) => {
   const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
   expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
 });
 
-it('tells several pickup points of a branch apart', async () => {
+it('shows the name of a pickup point instead of the address if the branch has several pickup points', async () => {
   const points = [area(10, { deliveryTypeId: PICKUP }), area(11, { deliveryTypeId: PICKUP })];
   const areas = service([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
   expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
 });
 
-it('reads an address from its components', () => {
+it('reads city and street from the components of an address, and prefers the sublocality as the city', () => {
   const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
   const address = service([retailer(1, [])]).addressComponentsToQvAddress([
     component('5', 'street_number'),
@@ -167,7 +171,7 @@ it('reads an address from its components', () => {
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
 });
 
-it('asks once for the kinds of slots of an area, and only retailers that sort by them', async () => {
+it('requests the slot types of an area once, and only if the retailer has isDeliveryWithinDaysByTag', async () => {
   request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
   const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);
   expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);

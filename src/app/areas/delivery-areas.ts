@@ -20,7 +20,7 @@ import type { PlacesOptions, Prediction } from './maps/maps-util';
 import { StartArea, StoredArea, chooseStartArea } from './start-area';
 import type { AddressComponent, AreaSearchResult, IndexedArea } from './types';
 
-/** Every area where the retailer delivers or offers pickup. Answers wait until `Config` has told what they need. */
+/** Finds areas for delivery and pickup. The methods wait until the configuration that they need is set. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryAreasService {
   private readonly api = inject(Api);
@@ -42,20 +42,20 @@ export class QvDeliveryAreasService {
     this.retailer.set(retailer);
   }
 
-  /** The retailers whose areas are offered. */
+  /** Sets the retailers whose areas the shopper can choose. */
   setMultiRetailers(retailers: RetailerSettings[]): void {
     if (retailers === this.retailers.value) return;
     this.retailers.set(retailers);
     this.indexAreas();
   }
 
-  /** Its areas come first where areas are listed. */
+  /** Sets the retailer whose areas come first in lists. */
   setPreferredRetailerId(id?: number): void {
     this.preferredRetailerId = id;
     for (const area of this.index.value?.all ?? []) area.preferredRetailerSort = +(area.retailer.id === id);
   }
 
-  /** Ids of the branches where the shopper's organisation may shop; null without one. */
+  /** `ids` are the branches that the shopper's organisation may use, or null if the shopper has no organisation. */
   setOrganizationBranches(ids: number[] | null): void {
     this.organizationBranches.set(ids);
     if (!this.index.value) this.indexAreas();
@@ -79,7 +79,7 @@ export class QvDeliveryAreasService {
       : CHOOSE_AREA_MODE.TYPE_AREA;
   }
 
-  /** When the shopper is asked for an area. */
+  /** Returns when to ask the shopper for an area. */
   async getChooseAreaEvent(): Promise<ChooseAreaEvent> {
     const retailer = await this.retailer.get();
     const organizationBranches = await this.organizationBranches.get();
@@ -92,14 +92,13 @@ export class QvDeliveryAreasService {
     return choices.length > 1 ? CHOOSE_AREA_EVENT.ENTER_SITE : CHOOSE_AREA_EVENT.NONE;
   }
 
-  /** Areas are zip codes of several retailers. */
+  /** Returns whether the shopper enters a zip code to find an area, as on some sites with several retailers. */
   async isZipCodeArea(): Promise<boolean> {
     const picker = Number((await this.retailer.get()).settings.multiDomainsPicker);
     const others: number[] = [MULTI_DOMAINS_PICKERS.CHOOSE_RETAILER, MULTI_DOMAINS_PICKERS.CHOOSE_AREA];
     return (await this.retailers.get()).length > 1 && !others.includes(picker);
   }
 
-  /** The branch and area to start with. */
   async initBranchAndArea(stored: StoredArea): Promise<StartArea> {
     const retailer = await this.retailer.get();
     const visible = visibleBranches(retailer, await this.organizationBranches.get());
@@ -107,13 +106,13 @@ export class QvDeliveryAreasService {
     return chooseStartArea(stored, { retailer, visible, event, mode });
   }
 
-  /** What to propose while the shopper types an area or an address; no screen needs it so far. */
+  /** Suggests names of areas, or addresses, while the shopper types. No screen uses this method yet. */
   async autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
     if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.namesLike(text);
     return (await this.placesLike(text)).map(({ description }) => description);
   }
 
-  /** As `autoCompleteDeliveryAreas`, but only areas with delivery; for addresses also the places themselves. */
+  /** Like `autoCompleteDeliveryAreas`, but only for areas with delivery. Also returns the places of the addresses. */
   async autoCompleteDeliveryAreasWithFullData(
     mode: ChooseAreaMode,
     text: string,
@@ -126,7 +125,7 @@ export class QvDeliveryAreasService {
     return { names: places.map(({ description }) => description), places };
   }
 
-  /** The areas that serve an address or bear a name. */
+  /** Finds the areas that deliver to an address, or the delivery areas that have the given name. */
   async filterDeliveryAreas(
     mode: ChooseAreaMode,
     text: string,
@@ -186,7 +185,7 @@ export class QvDeliveryAreasService {
     };
   }
 
-  /** The area's branch and where it is. */
+  /** Returns the branch's name and address. For one of several pickup points, its name replaces the address. */
   getAreaAddressText(area: Area & { branch?: Branch }, showBranchName = true, branch = area.branch): string {
     if (!branch) return '';
     branch.pickupAreasCount ??= (branch.areas ?? []).filter(isPickup).length;
@@ -201,7 +200,10 @@ export class QvDeliveryAreasService {
     return !term || texts.some(text => text?.toLowerCase().includes(term.toLowerCase()));
   }
 
-  /** By area id. Retailers that don't sort by delivery within days are asked only by `force`. */
+  /**
+   * Returns the slot types of each area, by area id. Without `force`, requests them only from retailers with
+   * `isDeliveryWithinDaysByTag`.
+   */
   async getAreasDeliveryTimeTypes(
     areas: { id: number; retailer: { id: number } }[],
     force = false,
@@ -230,7 +232,7 @@ export class QvDeliveryAreasService {
     return types?.length === 1 && types[0] === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
   }
 
-  /** Tells the web server which retailer the shopper is at. */
+  /** Tells the web server which retailer the shopper has chosen. */
   setRetailerIdCookie(retailerId: number, options?: ApiOptions): Promise<unknown> {
     return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}`, unread: true }, options);
   }
@@ -239,7 +241,7 @@ export class QvDeliveryAreasService {
     return this.api.request({ method: 'PUT', url: `/frontend/lang/${culture}`, unread: true }, { fireAndForgot: true });
   }
 
-  /** The shopper wants to hear when that area is served. */
+  /** Registers the shopper for a notification when the retailer begins to serve the area. */
   async addAreaNotFoundLog(area: string, userEmail: string): Promise<unknown> {
     const { id } = await this.retailer.get();
     const url = `/v2/retailers/${id}/areas/_addAreaLog`;
@@ -257,7 +259,7 @@ export class QvDeliveryAreasService {
     return this.injector.get(QvGoogleMapsUtil).placesAutocomplete(text, options);
   }
 
-  /** The first eight names that contain the text. */
+  /** Returns the first eight names that contain the text, in alphabetical order. */
   private async namesLike(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
     const { byName } = await this.index.get();
     return [...byName]

@@ -3,7 +3,7 @@ import { FILTERS } from '../frame/filters/filters';
 import { WrittenPipe } from '../frame/filters/dates';
 import type { ShippingOption, SlotDay } from './types';
 
-/** A day in a picker of delivery times, or a way to ship. */
+/** A day or a shipping option in a picker of delivery times. */
 @Component({
   selector: 'delivery-day-picker-option',
   imports: [FILTERS, WrittenPipe],

@@ -4,7 +4,7 @@ import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
 import { typedPlace } from './typed-place';
 
-/** Says that the chosen area takes no more products. */
+/** Tells the shopper that the chosen area accepts no more products. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryItemsLimitDialog {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -16,7 +16,10 @@ export class DeliveryItemsLimitDialog {
     await this.design.dialog({ load, inputs: { deliveryMethods }, escapeToClose: false });
   }
 
-  /** How the areas deliver that match what the shopper typed, when there are several. */
+  /**
+   * Returns the delivery types of the areas that the dialog for choosing an area would offer for the text that the
+   * shopper typed there. Returns an empty list if they typed nothing, or if there is only one area.
+   */
   private async otherMethods(): Promise<DeliveryType[]> {
     const typed = typedPlace().area;
     if (!typed) return [];

@@ -11,10 +11,10 @@ const TEXTS: Record<DeliveryType, 'delivery' | 'pickup'> = {
   [SCAN_AND_GO]: 'pickup',
 };
 
-/** The part of a text's key that says how an order reaches the shopper. */
+/** Returns the part of a translation key that stands for the delivery type. */
 export const getDeliveryTypeText = (type?: DeliveryType): 'delivery' | 'pickup' | '' => (type && TEXTS[type]) ?? '';
 
-/** Which ways of getting an order the retailer has anywhere; no screen needs it so far. */
+/** Returns whether the retailer's enabled branches offer pickup and delivery. No screen uses this function yet. */
 export function getRetailerSupportedDeliveryMethod(): { isPickupSupported: boolean; isDeliverySupported: boolean } {
   const open = (display.retailer?.branches ?? []).filter(({ isDisabled }) => !isDisabled);
   const types = open.flatMap(({ areas = [] }) => areas.map(({ deliveryTypeId }) => deliveryTypeId));

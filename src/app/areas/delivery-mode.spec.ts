@@ -9,7 +9,7 @@ import { findExpressArea } from './next-slot';
 const scheduled = { id: 10, name: 'Slow' } as Area;
 const express = { id: 11, name: 'Fast' } as Area;
 
-/** A shopper who has chosen an area. `isLinked`: the address names the branch, and nothing may be stored. */
+/** Sets up a shopper who has chosen an area. `isLinked`: the branch comes from a link, so nothing may be stored. */
 function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1, isLinked = false }) {
   localStorage.clear();
   Object.assign(localStorage, { zentaroIsAreaChosen: 'true', zentaroBranchAreaId: '11' });
@@ -31,7 +31,7 @@ it.each([
   { name: 'stays express while nothing is known', mode: 2, tags: [1088], area: 11 },
   { name: 'ends with the last slot', isExpressSupported: false, mode: 1, tags: [], area: 10 },
   { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: 10 },
-])('express delivery $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
+])('a delivery mode that the shopper set to express $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
   delivery.found({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
   expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
@@ -42,7 +42,7 @@ it.each([
   { name: 'as the shopper chose', mode: '1', deliveryModeToggle: 2, isExpress: false },
   { name: 'as the shop is filtered', mode: '1', tags: '1088', isExpress: true },
   { name: 'with the shopper’s other filters', tags: '5', isExpress: false },
-])('the shop opens $name', ({ isExpress, ...setup }) => {
+])('the delivery mode at the start: the shop opens $name, isExpress is $isExpress', ({ isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();
   delivery.start();
@@ -50,7 +50,7 @@ it.each([
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
-it('the area follows also when the shop opens in express mode after it was found', () => {
+it('opening the shop in express mode moves the shopper to the express area that was found before', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
   delivery.found({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
@@ -58,7 +58,7 @@ it('the area follows also when the shop opens in express mode after it was found
   expect(areas()).toEqual([11]);
 });
 
-it('a choice holds where nothing may be stored, until another tab stores one', () => {
+it('in a branch from a link, a chosen mode isn’t stored, and applies until another tab changes the stored mode', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.choose(2);
   expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
@@ -67,7 +67,7 @@ it('a choice holds where nothing may be stored, until another tab stores one', (
   expect(delivery.mode).toBeUndefined();
 });
 
-it('a link to a branch without express delivery leaves the shopper’s own mode and filter on the device', () => {
+it('a link to a branch without express delivery changes neither the stored mode nor the stored filters', () => {
   const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
   delivery.found({ scheduled, express: null, isExpressSupported: false });
   expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
@@ -75,7 +75,7 @@ it('a link to a branch without express delivery leaves the shopper’s own mode 
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
 });
 
-it('the area follows a choice that was made before it was known', () => {
+it('a shopper who chooses a mode before its area is known moves to the area once it is found', () => {
   const { delivery, areas } = setUp({ mode: '2' });
   delivery.choose(1);
   expect(areas()).toEqual([]);
@@ -84,7 +84,7 @@ it('the area follows a choice that was made before it was known', () => {
   expect(areas()).toEqual([10]);
 });
 
-it('who has taken another area since stays there', () => {
+it('finding the area for a mode doesn’t move a shopper who has chosen another area in the meantime', () => {
   const { delivery, areas } = setUp({ mode: '1' });
   delivery.choose(2);
   delivery.follow(1);
@@ -92,7 +92,7 @@ it('who has taken another area since stays there', () => {
   expect(areas()).toEqual([]);
 });
 
-it('the way back from express delivery leads to the shopper’s own area or pickup point, not to the first that is found', () => {
+it('after express delivery, the shopper returns to the area or pickup point where they were before', () => {
   const { delivery } = setUp({ mode: '1' });
   localStorage.setItem('zentaroBranchAreaId', '10');
   const answers = [1, 2].map(type => {
@@ -101,13 +101,13 @@ it('the way back from express delivery leads to the shopper’s own area or pick
   });
   const find = (all: unknown[] = answers) =>
     findExpressArea(all as never, storedAreaId(), delivery.leftAreaId).scheduled;
-  // While the shopper is there, the back end is asked for that point alone.
+  // While the shopper is at a pickup point, the response contains only that point.
   const alone = [answers[0], { id: 10, deliveryTypeId: 2 }];
   delivery.found({ scheduled: find(alone), express, isExpressSupported: true });
   delivery.choose(2);
   localStorage.setItem('zentaroBranchAreaId', '11');
   expect(find()?.id).toBe(10);
-  // Another place that has express delivery.
+  // The shopper has moved to another express area.
   localStorage.setItem('zentaroBranchAreaId', '12');
   expect(find()?.id).toBe(9);
 });

@@ -14,43 +14,45 @@ import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 const MODE_KEY = 'zentaroModeToggle';
 const SUPPORTED_KEY = 'zentaroAreaSupportedExpressDelivery';
-/** An area for express delivery, and the one that the shopper has left for it. */
+/** Stores two area ids: the express area, and the area where the shopper was before express delivery. */
 const LEFT_KEY = 'zentaroAreaLeftForExpress';
 
-/** What the retailer sets for the two ways to deliver. */
+/** The retailer's settings for scheduled and express delivery. */
 interface ModeSetting {
   isActive?: boolean;
-  /** The way for those who haven't chosen. */
+  /** The mode for shoppers who haven't chosen one. */
   deliveryModeToggle?: DeliveryModeToggle;
   scheduledDelivery?: { text?: ByLanguage };
   expressDelivery?: { icon?: string; text?: ByLanguage };
 }
 
-/** The areas between which the mode switches, and whether express delivery can be had now, if that is known. */
 interface Found {
   scheduled: Area | null;
   express: Area | null;
   isExpressSupported?: boolean;
 }
 
-/** Scheduled or express delivery, as the shopper chose. In express mode the whole shop shows what that brings. */
+/** The shopper's choice of scheduled or express delivery. In express mode, the shop shows only express products. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryMode {
   private readonly area = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly filters = inject(PermanentFilters);
-  /** What was chosen here counts until another tab stores something else: nothing may be stored for a linked branch. */
+  /**
+   * The mode that the shopper chose in this tab. It isn't stored while a link has opened another branch. A change of
+   * the stored mode in another tab overrides it.
+   */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
-  /** Of a linked branch: it says nothing of the shopper's own. */
+  /** `isSupported` while a link has opened another branch. The stored value belongs to the shopper's own branch. */
   private isSupportedThere?: boolean;
-  /** The shopper chose before that mode's area was known. They are taken there once it is. */
+  /** Whether the shopper has chosen a mode whose area isn't known yet. They move to the area as soon as it is found. */
   isAreaDue = false;
 
   constructor() {
     addEventListener('storage', ({ key, newValue }) => {
       if (key === MODE_KEY && newValue) this.filter();
     });
-    // The next shopper has no filters yet.
+    // After a logout, the mode stays on the device, but the filters belong to the former shopper. Set them again.
     inject(Events).on('session.forgotten', () => this.filter());
   }
 
@@ -58,12 +60,12 @@ export class DeliveryMode {
     return tryParseJson<ModeSetting>(this.config.retailer?.settings.mobileExpressDelivery, {});
   }
 
-  /** The retailer has express delivery. */
+  /** Whether the retailer offers express delivery. */
   get isOffered(): boolean {
     return this.setting.isActive === true;
   }
 
-  /** It can be had in the shopper's area now. Unknown until the area's slots are. */
+  /** Whether the last search found an express area for the current branch. Undefined if the app has never searched. */
   get isSupported(): boolean | undefined {
     if (this.area.isQueryBranch) return this.isSupportedThere;
     const stored = onDevice.getItem(SUPPORTED_KEY);
@@ -75,7 +77,7 @@ export class DeliveryMode {
     this.area.setLocalStorageItem(SUPPORTED_KEY, String(isSupported));
   }
 
-  /** None where there is no choice or nobody has made it. */
+  /** Undefined if the retailer doesn't offer express delivery, or if no mode is chosen. */
   get mode(): DeliveryModeToggle | undefined {
     return this.isOffered ? this.kept : undefined;
   }
@@ -84,12 +86,12 @@ export class DeliveryMode {
     return this.mode === EXPRESS;
   }
 
-  /** The shop shows what express delivery brings, perhaps since yesterday: whether there is any has to be asked. */
+  /** Whether express mode is chosen, even if its slot has ended, or the retailer no longer offers express delivery. */
   get mayBeOver(): boolean {
     return this.kept === EXPRESS;
   }
 
-  /** Takes the shopper to the area of that mode as well. */
+  /** Sets the mode, and moves the shopper to the area for this mode. */
   choose(mode: DeliveryModeToggle): void {
     this.follow(mode);
     const area = this.areaOf(mode);
@@ -97,7 +99,7 @@ export class DeliveryMode {
     this.goTo(area);
   }
 
-  /** The same for a shopper whose area is chosen already. */
+  /** Sets the mode, but leaves the shopper in their current area. */
   follow(mode: DeliveryModeToggle): void {
     this.area.setLocalStorageItem(MODE_KEY, mode);
     this.chosen = { mode, stored: onDevice.getItem(MODE_KEY) };
@@ -105,17 +107,23 @@ export class DeliveryMode {
     this.filter();
   }
 
-  /** The mode in which the shop opens. */
+  /**
+   * Switches to express mode if the shopper has chosen it, if it is the retailer's default, or if the shop already
+   * shows only express products.
+   */
   start(): void {
     if (!this.isOffered || this.isSupported === false) return;
     const isFiltered = this.filters.hasProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
     if (!isFiltered && (this.mode ?? this.setting.deliveryModeToggle) !== EXPRESS) return;
     this.follow(EXPRESS);
-    // The areas may have been found on another screen, before the mode was.
+    // The areas may already be known, because another screen has searched for them.
     if (isStoredAreaChosen()) this.goTo(this.areaOf(EXPRESS));
   }
 
-  /** Keeps the areas that were found. Who wanted express delivery that can't be had any more gets a scheduled one. */
+  /**
+   * Saves the areas found for the two modes. In express mode, moves the shopper to the express area. If express
+   * delivery has ended, switches to scheduled delivery and its area.
+   */
   found({ scheduled, express, isExpressSupported }: Found): void {
     const { branch } = this.area;
     if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
@@ -136,10 +144,10 @@ export class DeliveryMode {
     return (Number(stored) || undefined) as DeliveryModeToggle | undefined;
   }
 
-  /** The mode's products are all that the shop shows: other filters of the whole shop go. */
+  /** In express mode, shows only express products. Removes all other filters that apply to the whole shop. */
   private filter(): void {
     const tags = this.kept === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
-    // A link changes nothing of the shopper's own.
+    // A link to another branch doesn't change the shopper's stored filters.
     quietly(this.area.isQueryBranch ? this.filters.showOnly(tags) : this.filters.addProductTagsFilters(tags, true));
   }
 
@@ -148,7 +156,7 @@ export class DeliveryMode {
     return mode === EXPRESS ? foundExpressDeliveryArea : foundScheduledDeliveryOrPickupArea;
   }
 
-  /** Where the shopper goes back to from express delivery. */
+  /** The id of the area where the shopper was before express delivery. Undefined if they have left the express area. */
   get leftAreaId(): number | undefined {
     const [express, left] = (onDevice.getItem(LEFT_KEY) ?? '').split(' ').map(Number);
     return express === storedAreaId() ? left : undefined;

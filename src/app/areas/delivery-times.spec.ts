@@ -22,7 +22,7 @@ let times: QvDeliveryTimesService;
 beforeEach(() => {
   request.mockReset();
   localStorage.clear();
-  // A Monday, 02:00 UTC.
+  // Monday, 02:00 UTC. In the retailer's time zone it is still Sunday.
   vi.useFakeTimers({ now: new Date('2026-03-02T02:00:00Z') });
   const setLocalStorageItem = (key: string, value: unknown) => localStorage.setItem(key, String(value));
   config = { timeZoneOffset: 240, branch: { id: 1 }, retailer: { settings: {} }, setLocalStorageItem };
@@ -49,17 +49,17 @@ const area = (id: number, deliveryTypeId: number, localDelivery?: unknown) => ({
   timesObject: { times: { localDelivery } },
 });
 
-describe('asking for slots', () => {
+describe('requesting slots', () => {
   const answer = area(10, DELIVERY, { 1: [day('2026-03-02', slot(1), slot(2))] });
 
-  it('names a day as plain text', async () => {
+  it('sends dates as text', async () => {
     request.mockResolvedValue(answer);
     await times.getTimes(DELIVERY, { startDate: new Date('2026-03-05'), maxDisplayDays: '2026-03-09' });
     const days = { startDate: '2026-03-05T00:00:00.000Z', maxDisplayDays: '2026-03-09' };
     expect(request.mock.calls[0][0].params).toMatchObject(days);
   });
 
-  it('shares one request for 5 seconds, and nobody spoils the answer of the others', async () => {
+  it('equal calls share a request until 5 seconds after its response, and each gets its own copy', async () => {
     request.mockResolvedValue(answer);
     const [first, second] = await Promise.all([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
     first.times!.localDelivery![1]![0].times.pop();
@@ -71,7 +71,7 @@ describe('asking for slots', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('tells all who wait of a failure, then asks afresh', async () => {
+  it('if a shared request fails, all its callers get the error, and the next call sends a new request', async () => {
     const failure = { statusCode: 404 };
     request.mockRejectedValueOnce(failure).mockResolvedValueOnce(answer);
     const both = await Promise.allSettled([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
@@ -81,10 +81,15 @@ describe('asking for slots', () => {
 
   const address = { city: 'Haifa' };
   it.each([
-    ['delivery with express', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
-    ['pickup without an address', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
-    ['what all products need', DELIVERY, { isDeliveryWithinDaysByTag: true }, { deliveryTimeTypeId: 3 }],
-  ])('asks for %s', async (_, type, query, sent) => {
+    ['delivery and express slots', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
+    ['pickup slots, without an address', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
+    [
+      'only delivery within days if all products need it',
+      DELIVERY,
+      { isDeliveryWithinDaysByTag: true },
+      { deliveryTimeTypeId: 3 },
+    ],
+  ])('requests %s', async (_, type, query, sent) => {
     cart.total = { crossProductTagTypes: { 4: 4 } };
     request.mockResolvedValue(answer);
     await times.getTimes(type, query);
@@ -93,7 +98,7 @@ describe('asking for slots', () => {
   });
 });
 
-describe('the next slot', () => {
+describe('searching for the next slot', () => {
   const holder: NextDelivery = {};
   const answers = (delivery: unknown, pickup: unknown) =>
     request.mockImplementation(({ params }) => {
@@ -106,18 +111,18 @@ describe('the next slot', () => {
   const withinDays = slot(4, undefined, { type: 3 });
 
   it.each([
-    ['the earliest of all', { 1: [day('a', late), day('b', early)] }, undefined, 2],
-    ['one within hours before others', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
-    ['one within days when there is no other', { 1: [day('a')], 3: withinDays }, undefined, 4],
-    ['pickup when it is earlier', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
-  ])('is %s', async (_, delivery, pickup, id) => {
+    ['the earliest slot', { 1: [day('a', late), day('b', early)] }, undefined, 2],
+    ['delivery within hours if it is the earliest', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
+    ['delivery within days if there is no other slot', { 1: [day('a')], 3: withinDays }, undefined, 4],
+    ['a pickup slot if it is earlier than delivery', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
+  ])('finds %s', async (_, delivery, pickup, id) => {
     answers(area(10, DELIVERY, delivery), pickup && area(20, PICKUP, pickup));
     const next = await times.getNextDeliveryTimes(holder);
     expect(next?.nextTime?.id).toBe(id);
     expect(holder.times?.[0].id).toBe(id);
   });
 
-  it("is one of the chosen area's kind", async () => {
+  it('finds a slot of the chosen area’s delivery type, even if another type has an earlier one', async () => {
     answers(area(10, DELIVERY, { 1: [day('a', late)] }), area(20, PICKUP, { 1: [day('b', early)] }));
     const next = await times.getNextDeliveryTimes(holder, { id: 10, deliveryTypeId: DELIVERY });
     expect(next).toMatchObject({ nextTime: { id: 1, date: 'a' }, area: { id: 10 } });
@@ -126,10 +131,10 @@ describe('the next slot', () => {
   });
 
   it.each([
-    ['nothing', 'is lost', { statusCode: 503 }, DELIVERY, undefined, 'true'],
-    ['that there is none', 'says so', { statusCode: 404 }, DELIVERY, 20, 'false'],
-    ['of pickup', 'is lost', { statusCode: 503 }, PICKUP, 20, 'true'],
-  ])('tells %s when the answer for delivery %s', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
+    ['neither a slot nor its area', 'is lost', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['that there is no delivery', 'says so', { statusCode: 404 }, DELIVERY, 20, 'false'],
+    ['the slot of a chosen pickup point, even', 'is lost', { statusCode: 503 }, PICKUP, 20, 'true'],
+  ])('finds %s if the response for delivery %s', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
     const pickup = area(20, PICKUP, { 1: [day('a', late)] });
     request.mockImplementation(async ({ params }) => {
@@ -141,7 +146,7 @@ describe('the next slot', () => {
     expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
   });
 
-  it('is none when the back end has none', async () => {
+  it('finds no slot if the back end reports none', async () => {
     answers({ ...area(10, DELIVERY), areas: [], haveAvailableDeliverySlots: false }, undefined);
     const next = await times.getNextDeliveryTimes(holder);
     expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots: true });
@@ -155,10 +160,15 @@ describe('express delivery', () => {
   const scheduled = area(10, DELIVERY, {});
 
   it.each([
-    ['an open slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
-    ['a slot that is over', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
-    ['a full slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }), undefined, 'false'],
-  ])('is found with %s, by the clock of the device', async (_, found, id, stored) => {
+    ['available during its slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
+    ['unavailable after its slot', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
+    [
+      'unavailable if its slot is full',
+      express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }),
+      undefined,
+      'false',
+    ],
+  ])('is %s, by the clock of the device', async (_, found, id, stored) => {
     vi.setSystemTime(new Date('2026-03-02T10:30:00'));
     request.mockResolvedValue({ ...scheduled, areas: [found, scheduled] });
     await times.getNextDeliveryTimes({});
@@ -171,14 +181,14 @@ describe('express delivery', () => {
     [10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
     [9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
     [null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
-  ])('suits a cart of 10 pieces with a limit of %s', (limit, crossProductTagTypes, suits) => {
+  ])('checks a cart of 10 pieces against the limit %s and the shared tags $1', (limit, crossProductTagTypes, suits) => {
     cart.lines = [4, 3.5, 2.5].map(quantity => ({ type: 1, quantity, product: {} })) as never;
     cart.total = { crossProductTagTypes };
     expect(times.getExpressTimeProductTagLimits(true, limit)).toEqual(suits);
   });
 });
 
-it("starts the week on the retailer's day", () => {
+it('starts the week with today in the retailer’s time zone', () => {
   const week = times.timesObject({ 0: [{ id: 1, type: 1 }] })[1]!;
   expect(week.map(({ day, isToday, times }) => [day, isToday, times.length])).toEqual([
     [0, true, 1],

@@ -17,7 +17,7 @@ import { Answers, AreaSlots, NextDelivery, findExpressArea, findNextSlot } from 
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
-  /** Counts for delivery only. */
+  /** Sent for delivery only. */
   address?: Partial<Address> & { isDropPinAddress?: boolean; isNewAddressVersion?: boolean };
   cartId?: number;
   areaId?: number;
@@ -28,7 +28,10 @@ export interface SlotQuery {
   externalPlaceId?: string;
   isGoogleMapDropPinNotDetect?: boolean;
   maxDisplayDays?: string | Date;
-  /** Only slots that suit the cart: those within days when all its products need them, else the others. */
+  /**
+   * Requests only slots that suit the cart. If all its products need delivery within days, only such slots are
+   * returned, otherwise only the other types.
+   */
   isDeliveryWithinDaysByTag?: boolean;
 }
 
@@ -40,7 +43,7 @@ export interface NextDeliveryTime {
 
 const asText = (date?: string | Date) => (date instanceof Date ? date.toISOString() : date);
 
-/** The time slots of an area, an address or a position. */
+/** Loads the time slots of an area, an address or a position. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryTimesService {
   private readonly api = inject(Api);
@@ -59,7 +62,7 @@ export class QvDeliveryTimesService {
     return (this.types = await this.api.request<Record<number, unknown>>({ url }, apiOptions));
   }
 
-  /** Those who ask the same within 5 seconds share one request; each gets a copy of its own. */
+  /** Equal calls share one request until 5 seconds after its response. Each caller gets a copy of the response. */
   async getTimes(
     type: DeliveryType | DeliveryType[],
     query: SlotQuery = {},
@@ -78,14 +81,14 @@ export class QvDeliveryTimesService {
     return { times: area.timesObject?.times, area };
   }
 
-  /** What was answered before doesn't hold any more: the next who ask get what is free now. */
+  /** Clears the cached responses, so that the next call loads the slots that are free now. */
   forget(): void {
     this.answers.clear();
   }
 
   /**
-   * Fills the holder with the next slot and all others; answers nothing when that fails. Without an `area` in the answer
-   * an outage has hidden slots, so that the next one needn't be the first.
+   * Finds the next slot, and writes it and all other slots into `holder`. The result has no `area` if an earlier slot
+   * may be missing because of an outage, or if no area was found. Returns undefined after an unexpected error.
    */
   async getNextDeliveryTimes(
     holder: NextDelivery,
@@ -103,7 +106,7 @@ export class QvDeliveryTimesService {
       ),
     )) as Answers;
     try {
-      // Without that answer nothing is known of express delivery either.
+      // Only the response for delivery tells whether express delivery is available.
       if (answers.some(Boolean) && !lost.includes(DELIVERY)) {
         this.delivery.found(findExpressArea(answers, storedAreaId(), this.delivery.leftAreaId));
       }
@@ -120,7 +123,7 @@ export class QvDeliveryTimesService {
     }
   }
 
-  /** Chooses the type whose slots the holder shows. */
+  /** Sets the delivery type whose slots the widget shows. */
   setNextDeliveryCurrentSlots(
     holder: NextDelivery,
     areasSlots: Record<number, AreaSlots> | undefined,
@@ -133,7 +136,7 @@ export class QvDeliveryTimesService {
     };
   }
 
-  /** An empty week table from today on, or one with the slots of each week day. */
+  /** Fills `target` with the days from today on, and with the slots of each weekday if they are given. */
   timesObject(timesByWeekday: Record<number, TimeSlot[]> = {}, target: LocalDelivery = {}, days = 7): LocalDelivery {
     target[DELIVERY_TIMES_TYPES.REGULAR] = Array.from({ length: days }, (_, index) => {
       const date = this.now();
@@ -145,12 +148,12 @@ export class QvDeliveryTimesService {
     return target;
   }
 
-  /** The present moment, with the retailer's wall clock in its UTC fields. */
+  /** Returns the current time. Its UTC fields contain the retailer's local time. */
   now(): Date {
     return onShopClock(Date.now(), this.config);
   }
 
-  /** Whether the cart may go by express delivery. */
+  /** Returns whether the cart's quantity and product tags allow express delivery. */
   getExpressTimeProductTagLimits(
     byTag?: boolean,
     productsLimit?: number | null,
@@ -182,12 +185,12 @@ export class QvDeliveryTimesService {
     return this.injector.get(Cart);
   }
 
-  /** All products of the cart carry a tag that says so. */
+  /** Whether all products in the cart have the tag for delivery within days. */
   private get needsDeliveryWithinDays(): boolean {
     return !!this.cart.total.crossProductTagTypes?.[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
   }
 
-  /** What is sent, always in this order, so that equal queries make equal texts. */
+  /** Returns the request's parameters, always in the same order, because their JSON text is the key of the cache. */
   private params(type: DeliveryType | DeliveryType[], query: SlotQuery) {
     const { DELIVERY, EXPRESS_DELIVERY, PICKUP } = DELIVERY_TYPES;
     const isByTag = query.isDeliveryWithinDaysByTag && type !== PICKUP;

@@ -6,7 +6,7 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 
-/** Warns of products that the chosen area doesn't deliver, as it takes only those that come within some days. */
+/** Warns the shopper if the area only offers delivery within days, which doesn't suit all products in the cart. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryWithinDaysWarningDialog {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -15,7 +15,7 @@ export class DeliveryWithinDaysWarningDialog {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
 
-  /** Settles when there is nothing to warn of, or when the warning has closed. */
+  /** Shows the warning if it is needed. Resolves when the shopper has closed it. */
   async show(): Promise<void> {
     await this.config.waitForInit();
     const { branchAreaId } = this.chosen;

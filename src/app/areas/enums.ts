@@ -27,7 +27,7 @@ export type CityType = (typeof CITY_TYPES)[keyof typeof CITY_TYPES];
 export const FILTER_ADDRESS_MODE = { CITY: 1, ZIP_CODE: 2 } as const;
 export type FilterAddressMode = (typeof FILTER_ADDRESS_MODE)[keyof typeof FILTER_ADDRESS_MODE];
 
-/** The delivery-mode switch. */
+/** The positions of the switch between scheduled and express delivery. */
 export const DELIVERY_MODE_TOGGLE = { SCHEDULED_DELIVERY_PICKUP: 1, EXPRESS_DELIVERY: 2 } as const;
 export type DeliveryModeToggle = (typeof DELIVERY_MODE_TOGGLE)[keyof typeof DELIVERY_MODE_TOGGLE];
 
@@ -50,10 +50,9 @@ export const DELIVERY_PROVIDERS = {
   DELIVEREE: 7,
 } as const;
 
-/** How an order reaches the shopper, as the checkout names it. */
+/** The checkout's names for delivery and pickup. */
 export const CHECKOUT_METHODS = {
   VALUES: { DELIVERY: 'delivery', PICKUP: 'pickup', PICK_AND_GO: 'pickAndGo' },
-  /** By delivery type. */
   BY_DELIVERY_TYPE: { 1: 'delivery', 2: 'pickup', 3: 'pickAndGo', 4: 'delivery', 5: 'delivery' },
 } as const;
 export type CheckoutMethod = 'delivery' | 'pickup' | 'pickAndGo';

@@ -11,7 +11,10 @@ import { ExpressDelivery, openExpress } from './express-delivery';
 const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
 const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: true, times, ...more }) as SlotDay;
 
-/** The shopper's way is the days; the cart has so many lines, of which some don't fit. */
+/**
+ * Sets up a shopper in scheduled mode. Their cart has `lines` products, of which express delivery doesn't accept
+ * `wrong`. Dialogs return `answer`.
+ */
 function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: number; answer?: object } = {}) {
   localStorage.setItem('zentaroModeToggle', '1');
   const setBranchArea = vi.fn();
@@ -47,7 +50,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
   return { dialog, express: TestBed.inject(ExpressDelivery), setBranchArea };
 }
 
-describe('express delivery before the days', () => {
+describe('express delivery in the slot picker', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
   it.each([
     { name: 'is open now', day: today([slot]), found: slot },
@@ -55,7 +58,7 @@ describe('express delivery before the days', () => {
     { name: 'is full', day: today([{ ...slot, isFull: true }]), found: undefined },
     { name: 'is another kind of slot', day: today([{ ...slot, type: 1 }]), found: undefined },
     { name: 'is tomorrow', day: today([slot], { isToday: false }), found: undefined },
-  ])('is offered only where it can be had: it $name', ({ day, at = now, found }) => {
+  ])('is offered only while an express slot is open, tested with a slot that $name', ({ day, at = now, found }) => {
     expect(openExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);
   });
@@ -87,7 +90,7 @@ describe('express delivery before the days', () => {
       asked: 1,
       chosen: true,
     },
-  ])('becomes the way to deliver when the cart $name: $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
+  ])('if the cart $name, choose() returns $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
     const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
     expect(await express.choose()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);
@@ -95,7 +98,7 @@ describe('express delivery before the days', () => {
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
   });
 
-  it('is offered where the order goes, and not taken unasked, though there is none where the shopper has shopped', () => {
+  it('is offered, but not preselected, if only the area of the delivery address has it', () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'false');
     const { express } = create();
@@ -105,7 +108,7 @@ describe('express delivery before the days', () => {
     vi.useRealTimers();
   });
 
-  it('leaves the shopper in the area whose day is taken in its place, though another was found at the start', async () => {
+  it('ends if the shopper chooses a delivery day, and moves them to the area of that day', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     const { express, setBranchArea } = create();
     const offer = express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;

@@ -15,25 +15,25 @@ import { quietly } from '../frame/quietly';
 
 type Day = SlotDay & { disabled?: boolean };
 
-/** An express delivery that can be had now, as it is offered before the delivery days. */
+/** Express delivery that is available now. The slot picker lists it first, followed by the delivery days. */
 export interface ExpressOffer {
-  /** Today, with nothing but that slot. */
+  /** Today, with the express slot only. */
   day: SlotDay;
   slot: TimeSlot;
   text: string;
-  /** The address of the retailer's own picture for it. */
+  /** URL of the retailer's own picture for express delivery. */
   picture?: string;
-  /** The shopper has chosen express delivery before. */
+  /** Whether the shopper is in express mode. If so, the slot picker selects express delivery by itself. */
   isWanted: boolean;
-  /** The other days have nothing to choose, and don't show. */
+  /** Whether the area has only express delivery. If so, the slot picker hides the delivery days. */
   isOnly?: boolean;
-  /** Answers whether the cart fits. */
+  /** Switches to express delivery. Returns false if the cart doesn't fit and the shopper doesn't want to change it. */
   choose: () => Promise<boolean>;
-  /** The shopper takes one of the days after all. */
+  /** Switches back to scheduled delivery, because the shopper has chosen a delivery day. */
   leave: () => void;
 }
 
-/** Today's express slot if it is open now. */
+/** Returns today's express slot if it is open now. */
 export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: TimeSlot } | undefined {
   const day = days.findLast(each => each.isToday && !each.disabled);
   const slot = day?.times.findLast(
@@ -46,7 +46,7 @@ export function openExpress(days: readonly Day[], now = Date.now()): { day: Day;
   return slot && { day: day!, slot };
 }
 
-/** Express delivery as a choice before the delivery days. */
+/** Offers express delivery as an alternative to the delivery days. */
 @Injectable({ providedIn: 'root' })
 export class ExpressDelivery {
   private readonly cart = inject(Cart);
@@ -55,7 +55,7 @@ export class ExpressDelivery {
   private readonly delivery = inject(DeliveryMode);
   private readonly mDesign = inject(MDesign);
 
-  /** The days, which are the area's, stay as they are: they are shared with whoever else shows them. */
+  /** Returns the offer for an area, if there is one. Doesn't change `days`, because other components show them too. */
   find(days: readonly Day[], area: Area): ExpressOffer | undefined {
     const { isOffered, isExpress, setting } = this.delivery;
     const open = isOffered ? openExpress(days) : undefined;
@@ -75,7 +75,7 @@ export class ExpressDelivery {
     };
   }
 
-  /** Makes express delivery the shopper's way, unless the cart doesn't fit and is to stay as it is. */
+  /** Switches to express delivery if the cart fits, or if the shopper agrees to change it. Otherwise returns false. */
   async choose(): Promise<boolean> {
     if (!(await this.doesCartFit())) return false;
     this.delivery.choose(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);

@@ -3,21 +3,24 @@ import type { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
 import { DELIVERY_MODE_TOGGLE } from './enums';
 
-/** What the shopper says to doing without what express delivery doesn't bring. */
+/** The shopper's answer in the dialog that lists the products that express delivery doesn't accept. */
 interface Answer {
   isConfirmed: boolean;
-  /** Takes that out of the cart, once express delivery is the shopper's way. */
+  /** Removes the listed products, and reduces quantities above the limit. Does nothing if the shopper has refused. */
   fit: () => void;
 }
 
-/** Takes from the cart what express delivery doesn't bring, if the shopper agrees: answers that. Nothing when all fits. */
+/**
+ * Asks the shopper whether to remove what express delivery doesn't accept, and removes it if they agree. Returns their
+ * answer, or undefined if express delivery accepts the whole cart.
+ */
 export async function fitExpress(...asked: Parameters<typeof askToFit>): Promise<boolean | undefined> {
   const answer = await askToFit(...asked);
   answer?.fit();
   return answer?.isConfirmed;
 }
 
-/** Only asks. Nothing when all fits. */
+/** Like `fitExpress`, but leaves the cart as it is until the caller calls `fit()`. */
 export async function askToFit(
   cart: Cart,
   design: MDesign,

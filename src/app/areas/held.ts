@@ -1,4 +1,4 @@
-/** A value that others can wait for until it is first set. */
+/** A value that may not be set yet. `get()` waits until it is. */
 export class Held<T> {
   value?: T;
   private readonly waiting: ((value: T) => void)[] = [];

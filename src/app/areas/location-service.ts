@@ -5,7 +5,6 @@ import { quietly } from '../frame/quietly';
 import { GMap } from './maps/g-map';
 import type { LatLng } from './types';
 
-/** Where the shopper and the branch are. */
 @Injectable({ providedIn: 'root' })
 export class LocationService {
   private readonly chosen = inject(ChosenArea);
@@ -13,7 +12,10 @@ export class LocationService {
   private readonly gMap = inject(GMap);
   private readonly zone = inject(NgZone);
 
-  /** Nothing when the shopper doesn't want to tell; rejects with the key of a text when the device can't. */
+  /**
+   * Returns undefined if the shopper denies access. If the device can't locate them, rejects with an error whose
+   * message is a translation key.
+   */
   getUserLocation(): Promise<LatLng | undefined> {
     return new Promise((resolve, reject) => {
       if (!navigator.geolocation) return reject(new Error('gg_map_alert_unsupport'));
@@ -28,14 +30,17 @@ export class LocationService {
     });
   }
 
-  /** Nothing when the branch says neither its position nor a city that is found. */
+  /** Returns the branch's coordinates, or else those of its city. Returns undefined if neither is known. */
   async getBranchLocation(): Promise<LatLng | undefined> {
     const { lat, lon, city } = this.chosen.branch ?? {};
     if (lat && lon) return { lat: Number(lat), lng: Number(lon) };
     return city ? (await this.gMap.geocoding(city, this.config.language.id))[0]?.geometry.location : undefined;
   }
 
-  /** Where a map starts: at the shopper, else at the typed place, else at the branch. */
+  /**
+   * Returns the position at which a map starts: the shopper's, or if they deny access, the typed place's or the
+   * branch's.
+   */
   async getStartLocation(typedPlace?: string): Promise<LatLng | undefined> {
     const user = await this.getUserLocation();
     if (user) return user;

@@ -7,26 +7,29 @@ export interface AreaSlots {
   slots: { 1?: SlotDay[]; 2?: TimeSlot; 3?: TimeSlot };
 }
 
-/** By "1" for delivery or "2" for pickup, then by area id. */
+/** The outer keys are "1" for delivery and "2" for pickup. The inner keys are area ids. */
 export type MoreSlots = Record<string, Record<number, AreaSlots>>;
 
-/** What `getNextDeliveryTimes` fills for a widget. */
+/** The slots that the `next-delivery` widget shows. `QvDeliveryTimesService` fills in the fields. */
 export interface NextDelivery {
-  /** The next slot, if any. */
+  /** Contains only the next slot, if there is one. */
   times?: TimeSlot[];
   moreSlots?: MoreSlots;
   moreSlotsTypes?: string[];
-  /** The type of the area that the next slot belongs to. */
+  /** The delivery type of the area that the next slot belongs to. */
   currentNextDeliveryTypeId?: DeliveryType;
   currentMoreSlots?: { deliveryTypeId: number; areas?: Record<number, AreaSlots>; length?: number };
 }
 
-/** The back end's answers for delivery and for pickup; one that failed is missing. */
+/** The back end's responses for delivery and for pickup. A response is undefined if its request failed. */
 export type Answers = [delivery?: AreaTimes, pickup?: AreaTimes];
 
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
-/** The earliest slot, and all others by area. With an area given, only areas of its kind count for the next slot. */
+/**
+ * Finds the earliest slot, and lists all slots by area. If an area is `chosen`, the earliest slot is one of the same
+ * delivery type.
+ */
 export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTypeId: DeliveryType }) {
   const moreSlots: MoreSlots = {};
   let next: TimeSlot | undefined;
@@ -61,7 +64,10 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
   return { next, area, currentNextDeliveryTypeId, moreSlots, noAvailableDeliverySlots: answers.some(hasNoSlots) };
 }
 
-/** The listed areas when there are several and the chosen one isn't among them, else the answer's own. */
+/**
+ * Returns the listed areas if there are several, and the chosen area isn't among them. Otherwise returns the response
+ * itself, which also describes an area.
+ */
 function areasToWalk(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;
   return areas.length > 1 && !areas.some(({ id }) => id === chosenId) ? areas : [answer];
@@ -82,8 +88,8 @@ const hasNoSlots = (answer?: AreaTimes) =>
   answer.haveAvailableDeliverySlots === false;
 
 /**
- * The areas for scheduled and for express delivery to switch between, the stored area before others, and then the one that
- * was left for express delivery. `isExpressSupported` stays away when it can't be told.
+ * Finds the areas for scheduled and for express delivery. Prefers the stored area, then the area where the shopper was
+ * before express delivery. `isExpressSupported` is undefined if the responses don't tell.
  */
 export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;
@@ -91,7 +97,7 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
   let isExpressSupported: boolean | undefined;
 
   if (!delivery?.areas?.length) isExpressSupported = false;
-  // Of a pickup point that was asked for there is nothing but itself.
+  // The response for a single pickup point has no list of areas.
   const points = pickup && (pickup.areas?.length ? pickup.areas : [pickup]);
   for (const areas of [delivery?.areas, points]) {
     if (!areas?.length) continue;

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { CONTENT_HOST } from '../frame/content-host';
 import { TranslatePipe } from '../frame/filters/translate';
 
-/** Stands in a picker of delivery times for a day that has none. */
+/** The message for a day without slots, in a picker of delivery times. */
 @Component({
   selector: 'qv-picker-no-delivery-times',
   imports: [TranslatePipe],

@@ -3,7 +3,7 @@ import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 import { tryParseJson } from '../frame/json';
 
-/** How many products express delivery takes, and the retailer's own words for it. */
+/** How many products express delivery accepts, and the retailer's own texts about this limit. */
 export interface ProductLimit {
   isActive?: boolean;
   itemLimitExceededWarning?: { maxProduct?: number; cartMessage?: PerLanguage<string> };
@@ -15,19 +15,19 @@ export interface ProductLimit {
 export const productLimit = (): ProductLimit =>
   tryParseJson<ProductLimit>(display.retailer?.settings?.productLimitInCart, {});
 
-/** The retailer's own text in the current language, else the shop's. */
+/** Returns the retailer's own text in the current language, or else the translation of `text`. */
 export function limitText(own: keyof Required<ProductLimit>['itemLimitExceededMessageAtCheckout'], text = ''): string {
   const texts = productLimit().itemLimitExceededMessageAtCheckout?.[own];
   return translate(texts?.[display.language.id] || text);
 }
 
-/** Express delivery within a sentence. */
+/** Returns the translated name of express delivery. The first letter is in lower case, for use within a sentence. */
 export function expressName(): string {
   const text = translate('delivery_mode_2');
   return text[0].toLowerCase() + text.slice(1);
 }
 
-/** Says that express delivery takes fewer products than the cart has. */
+/** Returns the message for a cart with more products than express delivery accepts. */
 export function limitMessage(total: number): string {
   const most = String(productLimit().itemLimitExceededWarning?.maxProduct ?? '');
   const text = limitText('popUpMessage', 'default_pop_up_message_limit_exceeded_{total}_{max_cart}_{delivery_type}');

@@ -13,25 +13,26 @@ import { ChosenArea } from './chosen-area';
 import { ShopperArea } from './shopper-area';
 import { renewTypedPlace } from './typed-place';
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** Fills the hook `RESTORE_AREA`, and registers the event listeners of this folder. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(RESTORE_AREA, () => {
     renewTypedPlace(inject(ChosenArea));
     return inject(BranchChoice).restore();
   }),
   provideAppInitializer(() => {
-    // What these need isn't made sooner: `Config` begins with the language, of which all have to hear.
+    // Don't inject the other services yet. They create `Config`, which emits its language before all listeners exist.
     const injector = inject(Injector);
     const events = inject(Events);
-    // Who has yet to order has chosen their area before they logged in.
+    // A new customer's account has no area yet. Store the one that they chose as a guest.
     events.on('login', async () => {
       const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];
       const settings = await quietly(user.getKnownUserSettings());
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
       if (area) await injector.get(ShopperArea).keepOnRecord(area);
     });
-    // If the account names another area, replace it with the one that the shopper chose as a guest, but only when they put
-    // a product into the cart here. Right after the login, the back end still needs the old branch to find their cart.
+    // If the account has another area, the area that the shopper chose as a guest replaces it only after they put a
+    // product into the cart there. After a login, the cart has to be loaded first, because the account's area tells in
+    // which branch to look for it.
     const noteUse = () => {
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');

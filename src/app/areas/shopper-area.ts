@@ -19,7 +19,7 @@ import { DELIVERY_TYPES } from './enums';
 
 type UserArea = Area & { branchId?: number; branch?: { id: number } };
 
-/** Keeps the back end told of where the shopper wants the goods. */
+/** Sends the shopper's area to the back end. */
 @Injectable({ providedIn: 'root' })
 export class ShopperArea {
   private readonly api = inject(Api);
@@ -31,28 +31,32 @@ export class ShopperArea {
   private readonly session = inject(Session);
   private readonly user = inject(User);
 
-  /** Goes to another area of the branch, for which the cart is charged then. */
+  /** Moves the shopper to another area of the branch, and updates the cart's delivery fee. */
   async moveTo(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
-    // The first product may be on its way into the cart, with the fee of the area before.
+    // A pending request may still add the first product, and with it the fee of the previous area.
     await cartSettledWithin(this.cart, this.events);
     if (this.chosen.branchAreaId !== area.id) return;
     await quietly(this.setUserArea(area, undefined, { hideError: true }));
-    // It may take what the one before didn't.
+    // The new area may accept fewer products.
     await quietly(this.cart.validateDeliveryItemsLimit());
   }
 
-  /** The shopper's other devices ask for their cart in the branch that their record names. A guest has none yet. */
+  /**
+   * Stores the area in the shopper's account, so that their other devices find the cart. Guests have no account, so the
+   * device notes that their area has to be stored after the login.
+   */
   async keepOnRecord(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
-    // What is in a guest's cart they have put in themselves, and want it there.
+    // Guests have filled their cart on this device. If it contains products, their area counts as used.
     if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
     this.user.settings.areaId = area.id;
-    // Else what they have chosen as a guest is told again with the cart's next answer.
+    // If the request fails, `guestsArea` stays on the device. If it is "used", the next update of the cart repeats the
+    // request.
     if (await succeeds(this.setUserArea(area, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');
   }
 
-  /** Tells the back end the shopper's area; without a user id that of the guest's cart. */
+  /** Sends the shopper's area to the back end. Without `userId`, only updates the delivery fee of the current cart. */
   setUserArea(area: UserArea, userId?: number, options?: ApiOptions): Promise<unknown> {
     const { id: areaId, name: areaName, deliveryTypeId } = area;
     const isDelivery = deliveryTypeId === DELIVERY_TYPES.DELIVERY;
@@ -88,7 +92,7 @@ export class ShopperArea {
       return await this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
     } catch (failure) {
       if (!isGone(failure)) throw failure;
-      // Another device has ordered that cart. The next one is charged for the area where the shopper is by then.
+      // Another device has ordered this cart. Load the next cart, which gets the fee of the current area anyway.
       quietly(this.cart.init());
       return true;
     }

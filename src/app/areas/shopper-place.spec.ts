@@ -10,9 +10,9 @@ import { ShopperPlace } from './shopper-place';
 afterEach(() => localStorage.clear());
 
 it.each([
-  ['the shopper has chosen', true],
-  ['the shop has taken for them', false],
-])('a place that %s is still that after a while in another branch', async (_, isChosen) => {
+  ['chosen by the shopper', true],
+  ['a default', false],
+])('after a return from another branch, the area still counts as %s', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);

@@ -4,7 +4,6 @@ import { ChosenArea, isStoredAreaChosen, storedAreaId, storedBranchId } from './
 import { DeliveryMode } from './delivery-mode';
 import type { DeliveryModeToggle } from './enums';
 
-/** A branch and an area, and the way to deliver there. */
 export interface Place {
   branchId?: number;
   areaId?: number;
@@ -13,7 +12,7 @@ export interface Place {
   mode?: DeliveryModeToggle;
 }
 
-/** Where the shopper is, for who leads them elsewhere for a while. */
+/** The shopper's branch, area and delivery mode, so that code that moves them elsewhere can bring them back. */
 @Injectable({ providedIn: 'root' })
 export class ShopperPlace {
   private readonly branchChoice = inject(BranchChoice);
@@ -30,18 +29,21 @@ export class ShopperPlace {
     } = this.chosen;
     const { mode } = this.delivery;
     const ownId = storedBranchId();
-    // A branch that came with a link isn't where the shopper is at home.
+    // If a link has opened the current branch, the shopper's own branch is the stored one.
     return isQueryBranch && ownId
       ? { branchId: ownId, areaId: storedAreaId(), isChosen: isStoredAreaChosen(), mode }
       : { branchId: branch?.id, areaId, areaName, isChosen, mode };
   }
 
-  /** Answers whether the app starts anew for that, as in another branch. */
+  /**
+   * Moves the shopper back to a place that `now` has returned before. Returns true if this changes the branch, because
+   * the app is about to reload.
+   */
   async goBack({ branchId, areaId, areaName, isChosen = false, mode }: Place): Promise<boolean> {
     const { branchChoice, chosen, delivery } = this;
-    // Nobody has led them out of the branch that came with the link.
+    // The shopper has followed a link to this branch. They want to be here, so don't move them.
     if (chosen.isQueryBranch) return false;
-    // An area that was never chosen is found by the branch itself.
+    // `changeBranch` needs an area. If the shopper had none, -1 makes it choose any area, which is cleared below.
     const willReload = await branchChoice.changeBranch(branchId, areaId || -1, { forceBranchChange: true });
     if (chosen.branch?.id !== branchId) return false;
     chosen.setBranchArea(areaId, areaName, true);

@@ -28,7 +28,7 @@ interface Case {
   event?: (typeof CHOOSE_AREA_EVENT)[keyof typeof CHOOSE_AREA_EVENT];
   mode?: (typeof CHOOSE_AREA_MODE)[keyof typeof CHOOSE_AREA_MODE];
   deliveryMethodDefault?: number | string;
-  /** Branch id, area id, text. */
+  /** The expected branch id, area id and text. */
   gives: [branch?: number, area?: number, text?: string];
 }
 
@@ -140,12 +140,18 @@ it.each<Case>([
     stored: { queryBranchId: 5 },
     gives: [6, 60, 'area 60'],
   },
-])('$it', ({ branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
-  const retailer: RetailerSettings = { id: 1, branches, settings: { deliveryMethodDefault } };
-  const start = chooseStartArea(
-    { branchId: 0, branchAreaId: null, branchAreaText: null, isPrerender: false, ...stored },
-    { retailer, visible: branches, event, mode },
-  );
-  expect([start.branch?.id, start.branchAreaId, start.branchAreaText]).toEqual([...gives, ...Array(3 - gives.length)]);
-  expect(start.isQueryBranch).toBe(stored?.queryBranchId !== undefined);
-});
+])(
+  'choosing the branch and area at the start: the app $it',
+  ({ branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
+    const retailer: RetailerSettings = { id: 1, branches, settings: { deliveryMethodDefault } };
+    const start = chooseStartArea(
+      { branchId: 0, branchAreaId: null, branchAreaText: null, isPrerender: false, ...stored },
+      { retailer, visible: branches, event, mode },
+    );
+    expect([start.branch?.id, start.branchAreaId, start.branchAreaText]).toEqual([
+      ...gives,
+      ...Array(3 - gives.length),
+    ]);
+    expect(start.isQueryBranch).toBe(stored?.queryBranchId !== undefined);
+  },
+);

@@ -2,22 +2,21 @@ import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { isOpen, isServable } from './area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, ChooseAreaEvent, ChooseAreaMode, DELIVERY_TYPES } from './enums';
 
-/** What the device remembers when the app starts. */
+/** The area that the device has stored, and the branch in the URL, when the app starts. */
 export interface StoredArea {
   branchId: number;
   branchAreaId: number | null;
   branchAreaText: string | null;
-  /** The branch that the app's address names. */
+  /** The id of the branch in the URL. */
   queryBranchId?: number;
   isPrerender: boolean;
 }
 
-/** What the app starts with. */
 export interface StartArea {
   isQueryBranch: boolean;
-  /** The area was looked for in the branch that the address names. */
+  /** Whether the URL contains a branch in which the stored area can't be used. */
   isQueryArea: boolean;
-  /** None when the shopper must choose. */
+  /** Undefined if the shopper must choose a branch. */
   branch?: Branch;
   branchAreaId?: number;
   branchAreaText?: string;
@@ -31,7 +30,7 @@ interface Circumstances {
   mode: ChooseAreaMode;
 }
 
-/** Chooses the branch and area to start with from what the device and the address say, else by the retailer's defaults. */
+/** Chooses the branch and area to start with, from the URL, the stored values, or else the retailer's defaults. */
 export function chooseStartArea(stored: StoredArea, circumstances: Circumstances): StartArea {
   const branch = startBranch(stored, circumstances);
   const isQueryBranch = stored.queryBranchId !== undefined;
@@ -67,7 +66,7 @@ export function chooseStartArea(stored: StoredArea, circumstances: Circumstances
 
 function startBranch(stored: StoredArea, { retailer, visible, event }: Circumstances): Branch | undefined {
   const open = visible.filter(isOpen);
-  // A link may be older than the branch that it names.
+  // An old link may contain a branch that is closed or no longer exists.
   const named = open.find(({ id }) => id === stored.queryBranchId);
   const wanted = named ?? open.find(({ id }) => id === stored.branchId);
   if (wanted) return wanted;

@@ -5,7 +5,7 @@ import { keepTypedPlace, renewTypedPlace, typedPlace } from './typed-place';
 
 const HOUR = 60 * 60_000;
 
-it('what was typed to find the area is there for who comes back each evening, and gone a day after the last visit', () => {
+it('keeps the text typed to find an area until a day after the shopper’s last visit', () => {
   vi.useFakeTimers();
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: {} }] });
   const chosen = TestBed.inject(ChosenArea);

@@ -5,13 +5,13 @@ import { whenLeaving } from '../frame/when-leaving';
 import type { ChosenArea } from './chosen-area';
 import type { AddressComponent } from './types';
 
-/** What the shopper typed to find the area. The device keeps it, as the checkout's address begins with it. */
+/** What the shopper typed to find the area. It is stored, because the checkout fills in the address with it. */
 interface TypedPlace {
   /** A city, the name of an area or a whole address. */
   area?: string | null;
   /** The line with the street. */
   address?: string | null;
-  /** What the maps service made of it. */
+  /** The parts that the maps service has found in the text. */
   components?: AddressComponent[] | null;
 }
 
@@ -28,7 +28,7 @@ export function typedPlace(): TypedPlace {
   };
 }
 
-/** Of the fields that are named, an empty one is forgotten; the others stay as they are. */
+/** Stores the fields of `typed`. Empty fields are removed from the device, and missing fields stay as they are. */
 export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
   const { area, address, components } = typed;
   if ('area' in typed) chosen.setLocalStorageItem(AREA, area);
@@ -36,13 +36,16 @@ export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
   if ('components' in typed) chosen.setLocalStorageItem(COMPONENTS, components && JSON.stringify(components));
 }
 
-/** Whoever comes back within a day still finds it, however long ago they typed it. */
+/** Stores the texts again whenever the shopper leaves the app, so that they expire a day after the last visit. */
 export const renewTypedPlace = (chosen: ChosenArea): void => whenLeaving(() => keepTypedPlace(chosen, typedPlace()));
 
-/** Once the shopper's record has the address: with them goes what was given for the next order. */
+/**
+ * Removes the typed texts, and the details that the shopper entered for the next order. Call this when the shopper's
+ * account has the address.
+ */
 export function forgetTypedTexts(): void {
   for (const key of [AREA, ADDRESS, NEW_ADDRESS_KEY] as const) onDevice.removeItem(key);
 }
 
-/** Once an order is placed. */
+/** Removes the parts of the typed address. Call this when an order is placed. */
 export const forgetTypedComponents = (): void => onDevice.removeItem(COMPONENTS);

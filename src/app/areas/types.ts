@@ -12,21 +12,21 @@ declare module '../frame/config/types' {
   }
 }
 
-/** Times are the retailer's wall clock written as UTC ("...Z"), so format them in UTC. */
+/** Times are in the retailer's local time but written as UTC ("...Z"), so format them in UTC. */
 export interface TimeSlot {
   id: number;
   type: DeliveryTimesType;
   typeId?: DeliveryTimesType;
   from?: string;
   to?: string;
-  /** Shown instead of `from` under the retailer's `twoHourLaw`. */
+  /** The shopper sees this start instead of `from` if the law lets the retailer promise only a start (`twoHourLaw`). */
   fromDisplay?: string;
   newFrom?: string;
   newTo?: string;
   newFromDisplay?: string;
-  /** How long a within-hours slot takes, as the hours and minutes of a UTC time. */
+  /** For delivery within hours: how long it takes. For example, 1970-01-01T02:30:00Z stands for 2.5 hours. */
   timeRange?: string;
-  /** Business days that a within-days slot takes. */
+  /** For delivery within days: how many business days it takes. */
   daysRange?: number;
   dayInWeek?: number;
   deliveryTimePrice?: number | null;
@@ -34,14 +34,14 @@ export interface TimeSlot {
   deliveryFeeForEntireDay?: { retailerProductId?: number; retailerProductPrice?: number } | null;
   deliveryProduct?: { branch?: { specials?: SlotSpecial[] } };
   pickingBranchId?: number;
-  /** Minutes from now between which an express order arrives. */
+  /** An express order arrives between these two times, in minutes from now. */
   preCheckoutTimeFrom?: number;
   preCheckoutTimeTo?: number;
   isActive?: boolean;
   isFull?: boolean;
-  /** Set by screens: it shows but can't be chosen. */
+  /** Set by screens: the slot is visible but can't be chosen. */
   disabled?: boolean;
-  /** Set on the next slot: those of its day. */
+  /** Only set for the next slot, with the values of its day. */
   isToday?: boolean;
   date?: string | Date;
 }
@@ -100,16 +100,16 @@ export interface AreaOfTimes {
   deliveryProductId?: number;
   deliveryAreaPrice?: number;
   deliveryMinimumCost?: number;
-  /** False when the area has no slot to offer. */
+  /** False if the area has no free slots. */
   haveAvailableDeliverySlots?: boolean;
   timesObject?: { times?: Times };
-  /** Of a listed area: at least the express slot. */
+  /** Set if the area is one of several in a response. Contains at least the express slot. */
   times?: Times;
 }
 
-/** What the back end answers to a query for slots. */
+/** The back end's response to a request for slots. */
 export interface AreaTimes extends AreaOfTimes {
-  /** All areas that match, when there are several. */
+  /** All matching areas, if there are several. */
   areas?: AreaOfTimes[];
 }
 
@@ -124,7 +124,7 @@ export interface AddressComponent {
   types: string[];
 }
 
-/** One hit of the maps service's geocoder. */
+/** One result of the maps service's geocoder. */
 export interface GeocoderResult {
   formatted_address: string;
   place_id: string;
@@ -132,7 +132,7 @@ export interface GeocoderResult {
   geometry: { location: LatLng };
 }
 
-/** The parts of an address; what is unknown is an empty text. */
+/** The parts of an address. Unknown parts are empty strings. */
 export interface AddressParts {
   houseNumber: string;
   route: string;
@@ -143,7 +143,7 @@ export interface AddressParts {
   state: string;
 }
 
-/** What the map screens answer. */
+/** The address that the map screens return. */
 export interface MapAddress extends LatLng {
   placeId: string;
   city: string;
@@ -155,7 +155,7 @@ export interface MapAddress extends LatLng {
   hasHouseNumberAndRoute: boolean;
 }
 
-/** An area as `QvDeliveryAreasService` hands it out. */
+/** An area as `QvDeliveryAreasService` returns it. */
 export interface IndexedArea extends Area {
   branch: Branch;
   retailer: RetailerSettings;
@@ -167,7 +167,7 @@ export interface IndexedArea extends Area {
 
 export interface AreaSearchResult {
   areas: IndexedArea[];
-  /** These three only of a search by address. */
+  /** Only a search by address sets these three fields. */
   boundsAddress?: unknown;
   addressComponents?: AddressComponent[];
   hasStreetNumber?: boolean;

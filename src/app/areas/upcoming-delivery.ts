@@ -2,12 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import type {} from './chosen-area';
 
-/** What the search for the next delivery has told so far. */
+/** The state of the search for the next delivery slot. */
 @Injectable({ providedIn: 'root' })
 export class UpcomingDelivery {
-  /** It is being looked for, and with it the area; "user.fetchArea.finish" tells its end. */
+  /** True while the next slot and its area are loading. "user.fetchArea.finish" is emitted at the end. */
   fetchingUserArea = false;
-  /** Nothing is delivered in the coming days, as far as is known of the area. */
+  /** Whether the area has no free delivery slots. */
   noAvailableDeliverySlots = false;
 
   constructor() {

@@ -11,9 +11,9 @@ afterEach(() => {
 });
 
 it.each([
-  ['with a cart', '7'],
-  ['that have yet to begin one', ''],
-])('what was added without a connection is added once by all tabs that know of it, %s', async (_name, stored) => {
+  ['with an existing cart', '7'],
+  ['without a cart', ''],
+])('a product that was added offline counts only once if several tabs have restored it, %s', async (_name, stored) => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', stored);
@@ -28,7 +28,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(600);
   dispatchEvent(new Event('pagehide'));
   const others = [1, 2].map(() => createCart({ answer, open: apart }).cart);
-  // One that the others don't know of.
+  // The other tabs don't know of this change.
   cart.plusQuantity(cart.lines['10']);
   isDown = false;
   await vi.advanceTimersByTimeAsync(300_000);
@@ -41,7 +41,7 @@ it.each([
   expect(quantity).toBe(expected);
 });
 
-describe('what a request without an answer carried, and another tab then sends, stays in the cart', () => {
+describe('a product whose request got no response stays in the cart', () => {
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   let isDown: boolean;
   let there: Map<number, number>;
@@ -64,7 +64,7 @@ describe('what a request without an answer carried, and another tab then sends, 
     there = new Map([[1, 1]]);
   });
 
-  it('where two tabs start with it', async () => {
+  it('when two new tabs restore it', async () => {
     const cart = openTab();
     await pass(0);
     isDown = true;
@@ -81,7 +81,7 @@ describe('what a request without an answer carried, and another tab then sends, 
     for (const tab of tabs) expect(Object.keys(tab.lines)).toEqual(['10', '20']);
   });
 
-  it('where another tab, which has yet to hear of it, changes something else', async () => {
+  it('when another tab, which doesn’t know of it yet, changes another product', async () => {
     const [second, first] = [openTab(), openTab()];
     await pass(0);
     isDown = true;

@@ -2,20 +2,20 @@ import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import { cleanQuantity } from '../line';
 
-/** By how much a line was changed, each time under a name of its own. */
+/** The quantity changes of one line, by random id. */
 type Parts = Record<string, number>;
 
-/** The names of what has reached a server's cart. */
+/** Storage key for the ids of changes that a tab has sent, or is about to send. */
 const DONE = 'doneAdditions';
-/** More than open tabs may still know of. */
+/** How many ids are stored. Older ids are dropped, because open tabs hardly need them any more. */
 const MOST = 200;
 
 const done = (): string[] => tryParseJson<string[]>(onDevice.getItem(DONE), []);
 const sum = (amounts: number[]): number => amounts.reduce((all, each) => all + each, 0);
 
 /**
- * What the shopper has put in, or taken out, and the server has yet to hear. Other tabs may have learned of it from the
- * device's storage: the first that knows the cart sends it, the others leave it.
+ * Quantity changes that have yet to be sent. Other tabs may have restored the same changes from the device's storage.
+ * The first tab that has read the cart sends them, and the others skip them.
  */
 export class Additions {
   constructor(readonly byKey: Record<string, Parts> = {}) {}
@@ -24,14 +24,14 @@ export class Additions {
     return Object.keys(this.byKey).length > 0;
   }
 
-  /** By how much the line was changed since the last time gets its name. To be called before others can learn of it. */
+  /** Gives an id to the part of a line's change that has none yet. Call this before other tabs can read the change. */
   name(key: string, quantity: number): void {
     const parts = (this.byKey[key] ??= {});
     const more = cleanQuantity(quantity - sum(Object.values(parts)));
     if (more) parts[Math.random().toString(36).slice(2)] = more;
   }
 
-  /** Takes over what another tab has named: answers by how much the line changes with that. */
+  /** Takes over another tab's changes of a line. Returns by how much they change the quantity here. */
   learn(key: string, parts: Parts = {}): number {
     const own = (this.byKey[key] ??= {});
     const names = done();
@@ -40,14 +40,14 @@ export class Additions {
     return sum(news.map(([, quantity]) => quantity));
   }
 
-  /** How much of it another tab has sent. */
+  /** Returns how much of a line's change another tab has sent, or is about to send. */
   doneElsewhere(key: string): number {
     const names = done();
     const parts = Object.entries(this.byKey[key] ?? {});
     return sum(parts.filter(([name]) => names.includes(name)).map(([, quantity]) => quantity));
   }
 
-  /** This tab sends all that is left. */
+  /** Marks all changes as done, so that other tabs don't send them too. This tab has sent them, or is about to. */
   finish(): void {
     const names = Object.values(this.byKey).flatMap(parts => Object.keys(parts));
     if (names.length) onDevice.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));

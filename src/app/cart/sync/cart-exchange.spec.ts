@@ -4,7 +4,7 @@ import { createCart } from '../../../testing/cart';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** Three branches, the last closed for the day, and who stands in the first. */
+/** Three branches, of which the last is closed today, and a shopper in the first one. */
 const branches = [1, 2, 3].map(id => ({ id, isOnline: id < 3, areas: [{ id: id * 100 }] }));
 const standing = { branch: branches[0], branchAreaId: 100, ownBranchId: 1, retailer: { settings: {}, branches } };
 
@@ -22,7 +22,7 @@ it.each<[string, object, User?: Provider]>([
   ['has yet to choose an area', { branchAreaId: 0 }],
   ['orders elsewhere, as their record says', {}, ELSEWHERE],
 ])(
-  'a branch takes nothing out of the cart that it doesn’t sell but by a press of who %s, or on the way to its checkout',
+  'only saving the cart removes products not sold in the branch, and only if the shopper orders there: the shopper %s',
   async (who, config, record) => {
     localStorage.setItem('serverCartId', '7');
     const { cart, requests, state } = createCart({
@@ -48,12 +48,12 @@ it.each<[string, object, User?: Provider]>([
 );
 
 it.each([
-  ['names a branch', 200, '2'],
-  ['names one that is closed today', 300, '3'],
-  ['names the one where the device is', 100, ':bid'],
-  ['names none yet', undefined, ':bid'],
-])('who logs in on a device without their cart is asked for it where their record %s', async (_, areaId, branch) => {
-  // On a bad line it can't be read at once.
+  ['the branch in their record', 200, '2'],
+  ['the branch in their record, although it is closed today', 300, '3'],
+  ['the current branch if their record names it', 100, ':bid'],
+  ['the current branch if their record names none', undefined, ':bid'],
+])('on a device without a stored cart, requests the shopper’s cart from %s', async (_, areaId, branch) => {
+  // The shopper's record can't be read at first.
   const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
   const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
   user.getKnownUserSettings.mockRejectedValueOnce(user.unread).mockImplementation(read);
@@ -66,11 +66,11 @@ it.each([
   await pass(1000);
   const isAway = branch !== ':bid';
   expect(requests[0].url).toContain(`/branches/${branch}/carts`);
-  // What this branch makes of it is asked without taking anything out.
+  // The current branch is asked for the cart next, but must not remove anything from it.
   expect(requests.slice(1).map(({ data }) => data!.skipActiveProductsValidation)).toEqual(isAway ? [true] : []);
 });
 
-it('who goes over to another of their carts takes nothing out of it', async () => {
+it('switching to another cart of the shopper removes nothing from that cart', async () => {
   localStorage.setItem('serverCartId', '7');
   const answer = async ({ url }: { url: string }) => ({ cart: { id: Number(url.split('/').at(-1)), lines: [] } });
   const { requests, sync } = createCart({ config: standing, answer });

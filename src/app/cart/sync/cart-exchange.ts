@@ -35,7 +35,7 @@ type Timer = ReturnType<typeof setTimeout>;
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
 
-/** The server's cart: what a request tells it, and what its answer says. */
+/** Sends the requests for the server's cart, and applies the responses. */
 @Injectable({ providedIn: 'root' })
 export class CartExchange {
   private readonly api = inject(Api);
@@ -49,23 +49,26 @@ export class CartExchange {
   readonly changes = new Changes(this.held.byKey);
 
   cartId?: number;
-  /** The order that the cart edits. */
+  /** The placed order that is being edited in this cart. */
   editOrderId: number | null = null;
-  /** That order has been read. Else its lines can't be told from the shopper's own, and all go when the edit ends. */
+  /**
+   * Whether the edited order has been read. If not, its lines can't be told apart from the shopper's own, so all lines
+   * are dropped when the server says that the edit has ended.
+   */
   private isOrderKnown = false;
-  /** When the server prices the cart for. */
+  /** The date for which the server prices the cart, if not for today. */
   timeTravel?: TimeTravel;
-  /** Prices leave out the shopper's loyalty clubs. */
+  /** Whether prices ignore the shopper's loyalty clubs. */
   isLoyaltyDisabled = false;
   specialReminders: SpecialReminders = {};
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
-  /** Products whose line was just confirmed. */
+  /** By product id: products whose line the server has confirmed in the last few seconds. */
   readonly changedProducts: Record<number | string, Timer> = {};
-  /** Where the shopper came from; the server is told once. */
+  /** Where the shopper came from. Cleared once the server has received or refused it. */
   trafficParams = trafficParams(document.referrer, location);
 
-  /** Tells the server what has changed, and hears what the cart holds. One is begun only for a reason. */
+  /** Sends the changes and returns the server's cart, which is created only if necessary. */
   async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
     return locals.userId ? this.find(sent, locals) : {};
@@ -74,28 +77,29 @@ export class CartExchange {
   private needsCart({ changes, isToRead }: Sent, options: SendOptions, locals: CartLocals): boolean {
     const { forceCreation, cartToDelete, paymentMethodId } = options;
     const reasons = [changes.size, this.changes.hasSuspects, forceCreation, cartToDelete, paymentMethodId];
-    // A price setting alone is none before it is known whether the shopper has a cart.
+    // As long as the shopper may already have a cart, `isPriced` alone is no reason to create one.
     const mayHaveCart = !!locals.userId && isToRead;
     return reasons.some(Boolean) || this.isAsItIs(options) || (this.isPriced(locals) && !mayHaveCart);
   }
 
-  /** Asks whether the shopper has a cart. */
+  /** Asks the server for the shopper's existing cart. */
   private async find(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
-    // On a bad line their record may have to be read again.
+    // `recordedBranch` needs the shopper's record, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
     const { isElsewhere, recordedBranch } = this;
-    // Another branch would take out what it doesn't sell, and this request can't ask it not to.
+    // Requests the cart from the branch in the shopper's record. The current branch would remove products that it
+    // doesn't sell, and this request has no option to prevent that.
     const url = isElsewhere ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
     const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
     sent.hasNext ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
     return answer;
   }
 
-  /** Where the shopper orders, as their record says. */
+  /** The branch in which the shopper orders, according to their record. */
   private get recordedBranch(): Branch | undefined {
     const { areaId } = this.user.settings;
-    // It may be closed for the day.
+    // `isOnline` isn't checked, because a branch that is closed today is still the shopper's own.
     const isRecorded = (each: Branch) => !each.isDisabled && !!each.areas?.some(({ id }) => id === areaId);
     return areaId ? this.config.retailer?.branches.find(isRecorded) : undefined;
   }
@@ -126,8 +130,8 @@ export class CartExchange {
   }
 
   /**
-   * Another of the shopper's carts as it is, or with those changes. Answers once the back end does, by a refusal if that cart
-   * isn't there any more.
+   * Reads another cart of the shopper, or changes `lines` in it. Retries after outages. Rejects if the server refuses
+   * the request, for example because that cart is gone.
    */
   askOther(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
     const http = { method: 'PATCH', url: `${CARTS}/${cartId}`, data: { lines, skipActiveProductsValidation: true } };
@@ -140,12 +144,12 @@ export class CartExchange {
     return this.api.request({ ...http, params }, { ...apiOptions, id: 'qvServicesServerCart' });
   }
 
-  /** The server is to price the cart otherwise than for today and without its delivery. */
+  /** Whether the cart has to be priced for another date, or with its delivery. */
   private isPriced({ withDeliveryProduct }: CartLocals): boolean {
     return !!this.timeTravel || !!withDeliveryProduct;
   }
 
-  /** Nothing leaves the cart, whatever the shop sells by now. */
+  /** Whether the server has to keep products that are no longer sold. */
   private isAsItIs({ skipActiveProductsValidation }: SendOptions): boolean {
     return !!this.editOrderId || !!skipActiveProductsValidation;
   }
@@ -156,15 +160,15 @@ export class CartExchange {
   }
 
   /**
-   * The shopper looks at another branch, or has yet to say where they are: nothing leaves the cart that isn't sold there.
-   * Who orders there is told.
+   * Whether the shopper only looks at this branch: they order in another one, or have yet to choose an area. Products
+   * that this branch doesn't sell then stay in the cart, except in the checkout.
    */
   private get isOnlyLooking(): boolean {
     const { isVisiting, branchAreaId } = this.chosen;
     return (isVisiting || this.isElsewhere || branchAreaId === 0) && !isPaying(this.destination);
   }
 
-  /** What the server says holds for every line that hasn't changed since. */
+  /** Applies a response. Lines that were sent keep their quantity. Later changes are merged with the server's lines. */
   accept({ cart, inactiveLines = [] }: ServerCartAnswer, sent: Sent, options: SendOptions, locals: CartLocals): void {
     if (cart) {
       this.trafficParams = undefined;
@@ -185,13 +189,13 @@ export class CartExchange {
     this.held.addUp(locals);
   }
 
-  /** Takes lines out for good: here at once, at the server with the next request. */
+  /** Deletes lines: here at once, on the server with the next request. */
   takeOut(lines: CartLine[]): void {
     this.changes.noteDeleted(lines);
     this.held.delete(lines);
   }
 
-  /** Leaves the server's cart as it is; the next request begins another. */
+  /** Stops using the server's cart without changing it. The next request finds or creates another one. */
   forget(): void {
     this.cartId = this.timeTravel = undefined;
     forgetCartId();
@@ -201,7 +205,8 @@ export class CartExchange {
   }
 
   private take(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
-    // At once: the next request may fail, and then the app start anew. Another tab may have gone over to another cart.
+    // Stores a new id at once, because the app may reload before another request succeeds. Doesn't store a known id
+    // again, because another tab may have switched to another cart.
     if (cart.id !== this.cartId) storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
     if (cart.editOrderId) this.changes.isForOrder = true;
@@ -227,13 +232,13 @@ export class CartExchange {
     this.tipsWasRemoved = cart.tipsWasRemoved;
   }
 
-  /** To be called once the order has been read. */
+  /** Marks the cart as editing this order. Call this once the order has been read. */
   beginEdit(orderId: number): void {
     this.isOrderKnown = this.changes.isForOrder = true;
     this.setEditOrder(orderId);
   }
 
-  /** The edit is over, even if the server doesn't say so yet: what follows is for the next order. */
+  /** Ends the edit here, even if the server doesn't know yet. Later changes are for the next order. */
   endEdit(): void {
     this.timeTravel = undefined;
     this.isOrderKnown = this.changes.isForOrder = false;

@@ -12,7 +12,7 @@ const failure = (statusCode: number, response = {}) => Promise.reject({ statusCo
 const sentLines = ({ data }: CartRequest) => data!.lines;
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** A cart whose answers are given one by one. */
+/** A cart whose requests get these responses, one after the other. */
 function started(answers: (() => ServerCartAnswer | Promise<ServerCartAnswer>)[], setup = {}) {
   localStorage.setItem('serverCartId', '7');
   return createCart({ answer: async () => (answers.shift() ?? (() => server()))(), ...setup });
@@ -24,14 +24,14 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-describe('at the start', () => {
+describe('when the app starts', () => {
   it.each([
-    ['a guest without a cart asks nothing', {}, { userId: null }, []],
-    ['a shopper’s cart is fetched', {}, { userId: 3 }, ['undefined /v2/retailers/:rid/branches/:bid/carts']],
-    ['the stored cart is asked for', { serverCartId: '7' }, {}, ['PATCH /v2/retailers/:rid/branches/:bid/carts/7']],
-    ['nonsense that was stored is dropped', { serverCartId: 'x', myCart: '[{"' }, {}, []],
+    ['sends no request for a guest without a cart', {}, { userId: null }, []],
+    ['requests a shopper’s cart', {}, { userId: 3 }, ['undefined /v2/retailers/:rid/branches/:bid/carts']],
+    ['requests the stored cart', { serverCartId: '7' }, {}, ['PATCH /v2/retailers/:rid/branches/:bid/carts/7']],
+    ['ignores invalid data that is stored on the device', { serverCartId: 'x', myCart: '[{"' }, {}, []],
     [
-      'lines of an older version are taken over',
+      'creates a cart from lines that an older version of the app has stored',
       { myCart: JSON.stringify([{ id: 1, quantity: 2 }, null]) },
       {},
       ['POST /v2/retailers/:rid/branches/:bid/carts'],
@@ -41,13 +41,12 @@ describe('at the start', () => {
     const { cart, requests } = createCart({ locals, answer: async () => server(line(1, 2)) });
     await pass(600);
     const seen = () => [requests.map(({ method, url }) => `${method} ${url}`), Object.keys(cart.lines).length];
-    // What reads the older version is fetched first.
     await vi.waitFor(() => expect(seen()).toEqual([expected, expected.length]));
     expect(localStorage.getItem('myCart')).toBeNull();
   });
 });
 
-it('changes within half a second travel together, in the order of the lines, then what was deleted', async () => {
+it('changes made within half a second go into one request, in the order of the cart, with deletions last', async () => {
   const { cart, requests } = started([() => server(line(9, 1))]);
   await pass(0);
   const saves = [cart.addLine({ product: product(5) }), cart.addLine({ product: product(2), quantity: 3 })];
@@ -64,7 +63,7 @@ it('changes within half a second travel together, in the order of the lines, the
   ]);
 });
 
-it('the server’s word holds but for lines that were sent or changed since', async () => {
+it('a response updates all lines except those that were sent with the request or changed since', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const slow = () => new Promise<ServerCartAnswer>(resolve => (answer = resolve));
   const last = () => server(line(1, 5), line(2, 6), line(5, 4));
@@ -92,7 +91,7 @@ it('the server’s word holds but for lines that were sent or changed since', as
   expect(cart.sendingSucceeded).toBe(true);
 });
 
-it('a coupon that costs nothing still does after a reload', async () => {
+it('a coupon that is free of charge is still free after a reload', async () => {
   const from = { retailerProductId: 8, type: 3 as const, quantity: 1, product: product(8, { regularPrice: 5 }) };
   Object.assign(from.product, { isCoupon: true });
   localStorage.setItem('serverCartId', '7');
@@ -102,7 +101,7 @@ it('a coupon that costs nothing still does after a reload', async () => {
   expect(cart.lines['80'].totalPriceForView).toBe(0);
 });
 
-it.each([0, 500, 503])('without an answer (%i) it tries again, less and less often, until one comes', async status => {
+it.each([0, 500, 503])('retries at growing intervals when requests fail with status %i', async status => {
   const times: number[] = [];
   const offline = () => {
     times.push(Date.now());
@@ -113,7 +112,7 @@ it.each([0, 500, 503])('without an answer (%i) it tries again, less and less oft
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
 });
 
-it('says so when it goes on, and tries again at once when asked or back online', async () => {
+it('reports an outage after three failures, and retries at once on request or when back online', async () => {
   const answers = Array(8).fill(() => failure(500));
   const { sync, requests } = started(answers);
   await pass(4000);
@@ -131,7 +130,7 @@ it('says so when it goes on, and tries again at once when asked or back online',
 });
 
 it.each([400, 500])(
-  'one product that the server answers with %i costs neither the cart nor the others',
+  'if one product makes requests fail with status %i, reports that product and saves the others',
   async status => {
     const bad = { quantity: 1, retailerProductId: 3, type: 1 };
     const lines = { 30: bad, 20: { ...bad, retailerProductId: 2 } };
@@ -156,7 +155,7 @@ it.each([400, 500])(
   },
 );
 
-it('a cart that the server refuses to show is asked for again only by the shopper', async () => {
+it('after the server refuses to return the cart, requests it again only when the shopper retries', async () => {
   const { sync, requests } = started([() => failure(400), () => failure(400)]);
   await pass(600_000);
   expect(sync.isStuck).toBe(true);
@@ -167,11 +166,11 @@ it('a cart that the server refuses to show is asked for again only by the shoppe
   expect(requests).toHaveLength(2);
 });
 
-describe('before it is known what the cart holds', () => {
+describe('before the server’s cart has been read', () => {
   it.each([
-    ['an addition comes on top', 1, false, 5],
-    ['one that is taken back takes nothing away', 1, true, 4],
-    ['what the server hasn’t got enters as it is', 2, false, 1],
+    ['adding a product increases the quantity on the server', 1, false, 5],
+    ['adding and then removing a product keeps the quantity on the server', 1, true, 4],
+    ['adds a product that the server doesn’t have', 2, false, 1],
   ])('%s', async (_name, id, isTakenBack, quantity) => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([], {
@@ -185,7 +184,7 @@ describe('before it is known what the cart holds', () => {
     expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
   });
 
-  it('who empties it has an empty one, but for what is added after that', async () => {
+  it('emptying the cart also deletes the server’s lines, but not products that are added later', async () => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([() => slowly.then(() => server(line(1, 4), line(2, 1)))]);
     await cart.addLine({ product: product(2) });
@@ -199,7 +198,7 @@ describe('before it is known what the cart holds', () => {
     ]);
   });
 
-  it('the cart that another tab began meanwhile takes in what was put in here', async () => {
+  it('adds a product to the cart that another tab has created meanwhile', async () => {
     const { cart, requests } = createCart({ answer: async () => server(line(1, 4)) });
     await cart.addLine({ product: product(1) });
     localStorage.setItem('serverCartId', '7');
@@ -209,7 +208,7 @@ describe('before it is known what the cart holds', () => {
   });
 });
 
-it('what was added before a reload and still travels when the cart is emptied goes with it', async () => {
+it('emptying the cart also deletes a product that was added before a reload and is being sent', async () => {
   const lines = { 20: { quantity: 1, retailerProductId: 2, type: 1 } };
   localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines, there: {} });
   const slowly = () => new Promise(resolve => setTimeout(resolve, 1000)).then(() => server(line(1, 1), line(2, 1)));
@@ -221,13 +220,13 @@ it('what was added before a reload and still travels when the cart is emptied go
   expect(sentLines(requests[2])).toMatchObject([{ retailerProductId: 1 }, { retailerProductId: 2, delete: true }]);
 });
 
-it('a page that “back” shows as it was left takes the cart as it is now, and sends nothing of before', async () => {
+it('when the browser’s “back” restores the page, reads the cart again and resends no changes', async () => {
   const now = () => server(line(1, 3));
   const { cart, requests } = started([() => server(line(1, 1), line(2, 1)), now, now]);
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
   dispatchEvent(new Event('pagehide'));
-  // A later page sent that, and went on.
+  // A later page has sent this change.
   localStorage.removeItem('unsentCartLines');
   dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
   await pass(1000);
@@ -235,7 +234,7 @@ it('a page that “back” shows as it was left takes the cart as it is now, and
   expect(cart.getLines().map(({ id, quantity }) => [id, quantity])).toEqual([['10', 3]]);
 });
 
-it('an answer without a body confirms nothing', async () => {
+it('sends a change again if the response has no body', async () => {
   const { cart, requests } = started([() => server(), () => '' as ServerCartAnswer]);
   await pass(0);
   await cart.addLine({ product: product(1) });
@@ -243,7 +242,7 @@ it('an answer without a body confirms nothing', async () => {
   expect(requests.slice(1).map(sentLines)).toMatchObject([[{ quantity: 1 }], [{ quantity: 1 }]]);
 });
 
-it('a new cart outlives a reload, whatever becomes of what was added meanwhile', async () => {
+it('stores the id of a new cart at once, even if the next request fails', async () => {
   const answers = [async () => server(line(1, 1)), () => failure(0)];
   const slowly = () => new Promise(resolve => setTimeout(resolve, 1000));
   const { cart } = createCart({ answer: () => slowly().then(() => answers.shift()!()) });
@@ -255,7 +254,7 @@ it('a new cart outlives a reload, whatever becomes of what was added meanwhile',
   expect(localStorage.getItem('serverCartId')).toBe('7');
 });
 
-it('a shopper’s cart that was begun without an answer is found again, not begun twice', async () => {
+it('looks for a shopper’s cart before creating another if the first request got no response', async () => {
   const answers = [() => ({}), () => failure(0), () => server(line(1, 1))];
   const { cart, requests } = createCart({
     locals: { userId: 3 },
@@ -270,7 +269,7 @@ it('a shopper’s cart that was begun without an answer is found again, not begu
   expect(cart.lines['10'].quantity).toBe(2);
 });
 
-it('a shopper’s first cart that never gets an answer is begun less and less often', async () => {
+it('retries creating a shopper’s first cart at growing intervals if there is no response', async () => {
   const times: number[] = [];
   const { cart, sync } = createCart({
     locals: { userId: 3 },
@@ -282,7 +281,7 @@ it('a shopper’s first cart that never gets an answer is begun less and less of
   expect(sync.isStuck).toBe(true);
 });
 
-it('a product that the server fails on keeps a shopper’s first cart from nothing else', async () => {
+it('creates a shopper’s first cart without a product that makes the server fail', async () => {
   const { cart, told } = createCart({
     locals: { userId: 3 },
     answer: async ({ method, data }) => {
@@ -297,7 +296,7 @@ it('a product that the server fails on keeps a shopper’s first cart from nothi
   expect(errors).toMatchObject([['cart.lines.error', { errors: [{ line: { id: '10' } }] }]]);
 });
 
-it('a lost cart gives way to a new one with what wasn’t confirmed', async () => {
+it('if the server no longer has the cart, creates a new one with the unconfirmed changes', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([
     () => server(line(1, 1)),
@@ -312,7 +311,7 @@ it('a lost cart gives way to a new one with what wasn’t confirmed', async () =
   expect(cart.serverCartId).toBe(8);
 });
 
-it('of a cart that was ordered on another device only what is more begins the next one', async () => {
+it('if another device has ordered the cart, the next cart gets only what that order doesn’t contain', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, findOrder, requests } = started([() => server(line(1, 2), line(2, 1), line(3, 1)), lost]);
   const quantities = { 10: 2, 20: 1, 40: 5 };
@@ -320,7 +319,7 @@ it('of a cart that was ordered on another device only what is more begins the ne
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
   await cart.addLine({ product: product(4) });
-  // As the end of the checkout does it.
+  // The checkout's summary also sends unchanged lines.
   void cart.save({ affectedLines: [cart.lines['10'], cart.lines['20']] });
   await pass(700);
   expect(requests).toHaveLength(2);
@@ -330,7 +329,7 @@ it('of a cart that was ordered on another device only what is more begins the ne
   expect(begun && sentLines(begun)).toMatchObject([1, 4].map(id => ({ quantity: 1, retailerProductId: id })));
 });
 
-it('a refused line is told and left alone, the others go without it', async () => {
+it('reports a refused line, restores its quantity, and sends the other lines again', async () => {
   const refuse = () => failure(400, { errors: [{ param: 'lines[0].quantity', msg: 'Too many' }] });
   const { cart, requests, told } = started([() => server(line(1, 1)), refuse, () => server(line(1, 1), line(2, 1))]);
   await pass(0);
@@ -343,7 +342,7 @@ it('a refused line is told and left alone, the others go without it', async () =
   expect(cart.lines['10']).toMatchObject({ quantity: 1, refused: { quantity: 2, reason: 'Too many' } });
 });
 
-it('what is only sent anew keeps its promotions meanwhile', async () => {
+it('lines that are sent again without a change keep their promotions until the response', async () => {
   const withGift = () => server({ ...line(1, 1), totalGifts: 3 });
   const { cart, requests } = started([withGift, withGift, () => new Promise(() => 0)]);
   await pass(0);
@@ -354,7 +353,7 @@ it('what is only sent anew keeps its promotions meanwhile', async () => {
   expect([cart.total.giftsForView, cart.total.finalPriceForView]).toEqual([3, before]);
 });
 
-it('who has everything sent anew hears of a refusal', async () => {
+it('forceUpdate rejects if the server refuses a line', async () => {
   const { cart } = started([
     () => server(line(1, 1)),
     () => server(line(1, 1)),
@@ -366,7 +365,7 @@ it('who has everything sent anew hears of a refusal', async () => {
   await refused;
 });
 
-it('a forgotten cart doesn’t come back with a late answer', async () => {
+it('ignores a late response for a cart that is no longer used', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const { cart, requests } = started([() => new Promise(resolve => (answer = resolve))]);
   await pass(0);
@@ -378,7 +377,7 @@ it('a forgotten cart doesn’t come back with a late answer', async () => {
   expect(requests).toHaveLength(1);
 });
 
-it('a logout while the settings are awaited leaves nothing for the next shopper’s cart', async () => {
+it('a logout while a product is being added leaves nothing for the next shopper’s cart', async () => {
   const { cart, requests, getLocals } = started([() => server(line(1, 1))]);
   await pass(0);
   const settings = await getLocals();
@@ -394,7 +393,7 @@ it('a logout while the settings are awaited leaves nothing for the next shopper�
   expect(requests).toHaveLength(1);
 });
 
-it('the payment method that a total is asked for outlives other requests and an outage', async () => {
+it('sends the payment method that was passed to save, even if other requests and an outage come first', async () => {
   const slowly = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, { statusCode: 0 }));
   const { cart, requests } = started([() => server(), slowly]);
   await pass(0);
@@ -407,7 +406,7 @@ it('the payment method that a total is asked for outlives other requests and an 
   expect(requests.slice(2)).toMatchObject([{ data: { paymentMethodId: 5, lines: [{ retailerProductId: 1 }] } }]);
 });
 
-it('another cart takes this one’s place and lines', async () => {
+it('replaceCart asks the server to merge the current cart into the other one', async () => {
   const { cart, requests } = started([]);
   await pass(0);
   void cart.replaceCart(9, true);
@@ -415,7 +414,7 @@ it('another cart takes this one’s place and lines', async () => {
   expect(requests[1]).toMatchObject({ url: expect.stringMatching('/9$'), data: { deleteCart: 7, merge: true } });
 });
 
-it('comments that an order carried over arrive as text, unreadable ones as none', async () => {
+it('sends an order’s Base64 comments as decoded text, or as empty text if they are invalid', async () => {
   const { cart, requests } = started([]);
   const comments = (text: string) => ({ adminComments: text });
   await cart.addLines([
@@ -426,7 +425,7 @@ it('comments that an order carried over arrive as text, unreadable ones as none'
   expect(sentLines(requests[1]).map(each => 'adminComments' in each && each.adminComments)).toEqual(['שלום', '']);
 });
 
-it('units that the server keeps as weight are units here', async () => {
+it('converts the server’s weight to units if the product was chosen by the unit', async () => {
   const grapes = { ...product(1), isWeighable: true, weight: 0.3, productDisplayModeId: 3 };
   const { cart } = started([() => server(line(1, 0.9, { weighableProductUnits: 3, product: grapes }))]);
   await pass(0);

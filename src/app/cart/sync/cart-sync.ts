@@ -26,13 +26,13 @@ type Timer = ReturnType<typeof setTimeout>;
 const SEND_AFTER = 500;
 const LOST_CART_AFTER = 500;
 const OUTAGE_AFTER = 2500;
-/** After so many failures in a row the shopper is told. */
+/** After this many failures in a row, the app tells the shopper that the cart can't be reached. */
 const MANY = 3;
 
 /**
- * Keeps the lines in step with the server's cart: says when it is asked, and what comes of failures. One request at a
- * time; changes made meanwhile wait. Whoever changes lines says so by `save`, and takes them out by `takeOut` of
- * `CartExchange`.
+ * Keeps the lines in sync with the server's cart: decides when to send a request, and handles failures. Requests are
+ * sent one at a time; changes made meanwhile go into the next one. Code that changes lines has to call `save`
+ * afterwards. Code that removes lines calls `CartExchange.takeOut` first.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSync {
@@ -44,23 +44,26 @@ export class CartSync {
   private readonly session = inject(Session);
   readonly changes = this.server.changes;
 
-  /** How often the cart was emptied. Who adds lines compares it: what was asked for before that doesn't go in after it. */
+  /** How often the cart was emptied. Code that adds lines after an `await` drops them if this number has changed. */
   timesEmptied = 0;
 
-  /** What is sent when `sendTimer` ends. */
+  /** The request that `save` has scheduled. `init` sends it, at the latest when `sendTimer` fires. */
   private saved?: Asked;
   private sendTimer?: Timer;
-  /** What is sent after the request under way. */
+  /** The request to send after the current one. */
   private queued?: Asked;
-  /** The failures since the last success. Without `again` nothing more is tried by itself. */
+  /** The failures since the last success. Without `again`, no retry is scheduled. */
   private failures?: Failures;
-  /** The cart that was lost when the login ended. The one begun in its place takes it over after the next login. */
+  /**
+   * The cart that this device lost access to, usually because the login ended. If the server offers it after the next
+   * login, it is merged into the current cart.
+   */
   private lostCartId?: number;
-  /** It takes this cart's place as soon as the request under way is answered. */
+  /** The cart that is about to replace the current one. */
   private nextCartId?: number;
-  /** The keys of the lines that have arrived since "cart.update.complete" was last told. */
+  /** Keys of the lines that the server has accepted since "cart.update.complete" was last emitted. */
   private arrived: Record<string, true> = {};
-  /** So has something that the shopper did. */
+  /** Whether a request with `isPress` has succeeded since "cart.update.complete" was last emitted. */
   private isPressTaken = false;
 
   constructor() {
@@ -72,14 +75,14 @@ export class CartSync {
     document.addEventListener('visibilitychange', () => document.hidden && keep());
     addEventListener('storage', event => this.joinTab(event));
     whenBack(() => this.comeBack());
-    // Before anybody saves the cart for that.
+    // Has to be registered before the listeners that send the cart after a login.
     this.events.on('login', () => this.takeBack());
     this.events.on('logout', () => (this.changes.owner = undefined));
   }
 
   /**
-   * Takes up the cart as the last page left it. That is done anew when "back" shows this one as it was: a later page has
-   * sent what this one hadn't, and may have changed the cart.
+   * Restores the cart id and the unsent changes that are stored on the device. This is repeated when the browser's
+   * "back" shows this page again, because later pages may have sent those changes, and stored new ones.
    */
   private takeUp(): void {
     this.changes.owner = this.shopperId;
@@ -89,7 +92,7 @@ export class CartSync {
     void this.send();
   }
 
-  /** What has waited for the shopper's login is theirs again. */
+  /** Restores the changes that were set aside until this shopper's next login. */
   private takeBack(): void {
     this.changes.owner = this.shopperId;
     const cartId = takeBack(this.changes, this.server.cartId);
@@ -100,22 +103,28 @@ export class CartSync {
     return this.session.getUserLoginData()?.uid;
   }
 
-  /** No request is under way, and the last one was taken. */
+  /**
+   * Whether no request is in progress, and none for this cart has failed since the last success. Unlike with
+   * `isInStep`, changes may still be waiting to be sent.
+   */
   get sendingSucceeded(): boolean {
     return !this.changes.underway && !this.failures;
   }
 
-  /** No request is under way, nor follows by itself as after an outage. */
+  /** Whether no request is in progress, and no retry is scheduled. The last request may have been refused. */
   get isAtRest(): boolean {
     return !this.changes.underway && !this.failures?.again;
   }
 
-  /** The server knows the cart as it is here: nothing has changed since, waits or is under way. */
+  /** Whether the server has the cart as it is here, and no request is scheduled, in progress or failed. */
   get isInStep(): boolean {
     return this.sendingSucceeded && !this.saved && !this.queued && this.changes.isEmpty;
   }
 
-  /** The server's cart can't be had for a while; `tryAgain` doesn't wait for the next try. */
+  /**
+   * Whether requests have failed `MANY` times in a row, or the last one has failed and won't be retried automatically.
+   * The shopper can then retry with `tryAgain`.
+   */
   get isStuck(): boolean {
     const { count = 0, again } = this.failures ?? {};
     return count >= MANY || (!!count && !again);
@@ -128,20 +137,24 @@ export class CartSync {
     else quietly(this.init());
   }
 
-  /** The shop is looked at again, or back online: other devices may have changed the cart meanwhile. */
+  /**
+   * Reads the cart and sends waiting changes when the shopper returns to the app or is online again, because other
+   * devices may have changed the cart.
+   */
   private async comeBack(): Promise<void> {
     this.changes.known.doubt();
     if (this.failures?.again) {
-      // What is under way left before that, and may still fail.
+      // Resets the count, so that the next retry comes soon if the current request fails.
       this.failures.count = 0;
       this.tryAgain();
-      // While an order is being placed nobody else asks what has become of its cart.
+      // While an order is being placed, its cart may already be gone. The code that places the order handles that.
     } else if (!(await isUnderway(PLACING))) quietly(this.init());
   }
 
   /**
-   * For what the shopper does: prices the affected lines, adds up and sends the changes half a second after the last call. Only
-   * then the back end takes out what it doesn't sell, and the fees are put right.
+   * Call this when the shopper has changed something. Updates prices and totals, and sends the changes half a second
+   * after the last call. Unless `options` says otherwise, sets `isPress`: the server may then remove products that are
+   * no longer sold, and the fees are corrected.
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
@@ -153,12 +166,12 @@ export class CartSync {
     Object.assign(saved.options, { isPress: true }, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => void this.init(), SEND_AFTER);
-    // By then it is known what others have made of the cart, if all goes well.
+    // Reads the cart before `sendTimer` fires, so that the changes can be merged with those of other devices.
     if (this.changes.mustRead && this.sendingSucceeded) quietly(this.send());
     return saved.result.promise;
   }
 
-  /** Sends now, or once the request under way is answered, what `save` would send in a moment. Else asks for the cart. */
+  /** Sends the changes now, or right after the current request. Without changes, only reads the cart. */
   init(options?: SendOptions): Promise<ServerCartAnswer> {
     const { saved } = this;
     clearTimeout(this.sendTimer);
@@ -168,15 +181,15 @@ export class CartSync {
     return answer;
   }
 
-  /** Makes sure that there is a server cart. */
   async createCart(): Promise<ServerCartAnswer> {
     return this.server.cartId ? {} : this.send({ forceCreation: true });
   }
 
-  /** Goes over to another server cart, which deletes this one after taking over its lines if `merge` says so. */
+  /** Switches to another server cart and deletes the current one. With `merge`, moves the current lines there first. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // This cart has to be up to date before: the other one takes over its lines, or is gone, and this one is used again.
+    // Sends all changes first, because `moveTo` drops them. They are needed if the other cart takes over the lines, or
+    // if the other cart is gone and this one is used again.
     if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
@@ -184,27 +197,28 @@ export class CartSync {
     return this.moveTo(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
   }
 
-  /** The same at once: what is put in from now on comes on top of what the other cart has. */
+  /** Switches to another server cart at once, and drops unsent changes. Lines added later go into the other cart. */
   moveTo(cartId: number, options?: SendOptions): Promise<ServerCartAnswer> {
     void this.clear(true);
     storeCartId((this.server.cartId = cartId));
     return this.send(options);
   }
 
-  /** Empties the cart. `forgetCart` also leaves the server's cart as it is and starts anew. */
+  /** Empties the cart. With `forgetCart`, the server's cart keeps its lines, and this device stops using it. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
     this.timesEmptied++;
     this.server.takeOut(this.held.all);
     this.changes.noteEmptied();
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.forget();
-    // What follows may be the shopper's other cart, which this device only reads.
+    // After `forgetCart`, this request may find another cart of the shopper, and must not remove anything there.
     return this.save({ isPress: !forgetCart });
   }
 
   /**
-   * Another device edits an order in the server's cart, but here that stays the shopper's own, also after a reload. Once
-   * it is known what was `ordered`, only that leaves it, and what other tabs have put in stays.
+   * Keeps the shopper's cart as it is here, also after a reload, although another device edits an order in the server's
+   * cart. The lines here replace the server's. If the quantities in that order are given as `ordered`, products that
+   * the order doesn't contain stay in the server's cart.
    */
   stayApart(ordered?: OrderedCart['quantities']): void {
     this.changes.prevail(ordered);
@@ -220,12 +234,12 @@ export class CartSync {
   }
 
   private keep(): void {
-    // They may have logged in in another tab.
+    // The shopper may have logged in in another tab.
     this.changes.owner ??= this.shopperId;
     keepUnsent(this.changes, this.server.cartId);
   }
 
-  /** Another tab has begun a cart: this one joins it, as the next start would know only one of two. */
+  /** Uses the cart that another tab has created, because the device stores only one cart id. */
   private joinTab({ key, newValue }: StorageEvent): void {
     if (key !== nameOf(CART_ID_KEY) || this.server.cartId || !Number(newValue)) return;
     this.join(Number(newValue));
@@ -237,7 +251,7 @@ export class CartSync {
     this.changes.known.begin();
   }
 
-  /** Prices without the shopper's loyalty clubs, or with them again; answers what holds. */
+  /** Turns the prices of the shopper's loyalty clubs off, or on again. Returns whether they are off. */
   disableLoyalty(flag?: boolean): boolean {
     if (flag !== undefined && flag !== this.server.isLoyaltyDisabled) {
       this.server.isLoyaltyDisabled = flag;
@@ -255,7 +269,7 @@ export class CartSync {
     }
     this.queued = undefined;
     void this.held.calculate();
-    // The options that waited are newer than those of a request that is tried again.
+    // Queued options are newer than `options` if a failed request is being retried.
     result.resolve(this.exchange({ ...options, ...waiting }));
     return result.promise;
   }
@@ -268,10 +282,10 @@ export class CartSync {
     try {
       const locals = await this.held.locals();
       const ask = async (): Promise<ServerCartAnswer> => {
-        // Nothing of a cart that was given up meanwhile goes into the next one.
+        // This device has stopped using the cart. Its changes must not go into the next one.
         if (sent.isForgotten) return {};
         const answered = await this.server.request(sent, options, locals);
-        // An empty body says nothing of what was taken.
+        // A response without a body doesn't confirm that the changes were saved.
         if (!answered || typeof answered !== 'object') throw { statusCode: 0 };
         return answered;
       };
@@ -291,7 +305,7 @@ export class CartSync {
     return this.finish(answer, sent, options);
   }
 
-  /** Tabs take turns where two would add the same to a cart, or begin one each: the second joins the first one's cart. */
+  /** Keeps two tabs from sending the same changes or creating two carts. The second tab uses the first one's cart. */
   private inTurn(sent: Sent, isBegun: boolean, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
     return inOneTab('cart', () => {
       const id = !isBegun && (this.server.cartId ?? storedCartId());
@@ -303,7 +317,10 @@ export class CartSync {
     });
   }
 
-  /** Another device may edit an order in the cart. If the shopper doesn't join, the answer is taken as if it didn't. */
+  /**
+   * If another device edits an order in this cart, finds out whether this device joins the edit. If it doesn't, returns
+   * a response in which the cart edits no order.
+   */
   private async withoutEdit(
     answer: ServerCartAnswer,
     sent: Sent,
@@ -312,30 +329,34 @@ export class CartSync {
   ): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
-    // An edit has begun or ended here since the request left, so the answer is out of date about that.
+    // An edit has begun or ended here since the request was sent, so the response's `editOrderId` is out of date.
     if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
-    // As long as the shopper hasn't said so, the answer counts as lost: the next try asks again.
+    // If `mayJoinEdit` fails, the request counts as failed, so that the retry asks again.
     const unsaid = () => Promise.reject({ statusCode: 0 });
     if (!isNew) return answer;
     const taken = answer.inactiveLines?.map(serverKey) ?? [];
     const isJoined = await this.mayJoinEdit(cart.editOrderId!, cart.id, taken).catch(unsaid);
-    // What was taken out is back since.
+    // The server has removed the `taken` lines, because they are no longer sold. `mayJoinEdit` has put those of the
+    // order back, so the cart has to be read again.
     if (isJoined) sent.hasNext ||= !!taken.length;
     if (isJoined) return { ...answer, inactiveLines: undefined };
     if (!cartId) return {};
-    // That device may have put the order's lines in while the shopper was asked.
+    // Repeats the request, because the other device may have added the order's lines while the shopper was being asked.
     const latest = await ask();
     if (latest.cart) latest.cart.editOrderId = null;
     return latest;
   }
 
-  /** The shopper has another cart, too. It isn't merged into this one if this one is about to be replaced. */
+  /**
+   * Handles another cart that the shopper has, unless the current one is about to be replaced. Merges the other cart
+   * into the current one if this device had lost access to it. Otherwise, emits an event to let the shopper decide.
+   */
   private offer(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
     const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
-    // Only once: if the server still has that cart after this, the shopper decides.
+    // Merges the lost cart only once. If the server still offers it after that, the shopper decides.
     this.lostCartId = undefined;
     void next(otherCart.id, true);
   }
@@ -346,17 +367,18 @@ export class CartSync {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    // An answer that there is no cart yet doesn't mean that the request works which failed to begin one.
+    // If there is still no cart and another request follows, the failures keep counting: that request has to create the
+    // cart, which may fail again.
     if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
     this.keep();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     this.isPressTaken ||= !!options.isPress;
-    // What `save` is about to send needn't go before that.
+    // After a read, leaves the changes to the request that `save` has scheduled, if there is one.
     const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
     if (this.queued || hasNext) {
       const { paymentMethodId } = options;
-      // A request that only reads is over before anything is priced with that.
+      // If this request only read the cart, the next one needs the payment method to price the changes.
       const next = this.send(hasNext ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
       return hasNext ? next : answer;
     }
@@ -371,8 +393,8 @@ export class CartSync {
   }
 
   /**
-   * An outage passes: all is tried again, later and later. A refusal doesn't: the server says which lines it means, or
-   * they are found by sending them singly, and the others go on without them.
+   * After an outage, retries the request at growing intervals. After a refusal, sends all lines but the refused ones.
+   * If the server doesn't name those, or returns several 5xx errors, finds the cause by sending each line alone.
    */
   private recover(error: RequestError, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
@@ -392,7 +414,7 @@ export class CartSync {
       return again();
     }
     const isPassing = isOutage({ statusCode });
-    // A single failure of the server may be nobody's fault.
+    // A single server error may have nothing to do with the lines.
     const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
     const refused = isDubious && this.changes.suspect(sent, !isPassing);
     if (refused) {
@@ -402,7 +424,7 @@ export class CartSync {
     else this.sendLess(sent, options);
   }
 
-  /** The request was refused as a whole: without its changes, then without all else, it may be taken. */
+  /** Repeats a request that was refused as a whole: first without its changes, then also without its options. */
   private sendLess({ changes }: Sent, options: SendOptions): void {
     const isLeast = !changes.size && !this.server.trafficParams && !Object.values(options).some(Boolean);
     this.failures = { count: isLeast ? 1 : 0 };
@@ -411,7 +433,10 @@ export class CartSync {
     void this.send(changes.size ? ofLines(options) : {});
   }
 
-  /** Refused lines are sent again once they change. What the server has of them comes with the next answer. */
+  /**
+   * Reports refused lines, which aren't sent again until they change. The next response sets them to the quantities
+   * that the server has.
+   */
   private tellRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
     const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key] }));
@@ -421,7 +446,7 @@ export class CartSync {
     this.events.emit('cart.lines.error', { errors });
   }
 
-  /** Waits longer after each failure of one kind in a row. */
+  /** Schedules a retry. The delay grows after several failures of the same kind in a row. */
   private tryLater(first: number, again: () => void): void {
     const count = this.failures?.first === first ? this.failures.count + 1 : 1;
     const delay = count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
@@ -429,14 +454,14 @@ export class CartSync {
   }
 
   /**
-   * Another cart takes what this one hadn't sent, but for what has been ordered: perhaps on another device. There it may
-   * also have been merged into the one that the shopper now has, so that one is asked for before one is begun.
+   * Replaces a server cart that is no longer available. If it was ordered, perhaps on another device, the next cart
+   * gets only what that order doesn't contain. Otherwise, the changes go into the shopper's other cart, or a new one.
    */
   private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
-    // Another device may have merged this cart into the one that was to be deleted, which is the only one left then.
+    // Another device may have merged this cart into `cartToDelete`, so that cart must not be deleted any more.
     const options = { ...asked, cartToDelete: undefined };
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
-    // That may have said that the login has expired: what waits is for who logs in again, not for a guest's cart.
+    // If the login has expired, the app is about to reload, and the changes wait for this shopper's next login.
     if (this.session.isReloading) return;
     if (cartId !== this.server.cartId) return void this.send(options);
     if (order) {
@@ -456,13 +481,13 @@ export class CartSync {
 
 interface Failures {
   count: number;
-  /** After which time it was tried again at first. */
+  /** The delay before the first retry. A failure with another first delay restarts the count. */
   first?: number;
   timer?: Timer;
   again?: () => void;
 }
 
-/** What the next request is to carry besides the changes, and what all who asked for it wait for. */
+/** A request that has yet to be sent: its options, and the promise that its callers wait for. */
 interface Asked {
   result: Deferred<ServerCartAnswer>;
   options: SendOptions;

@@ -9,33 +9,32 @@ import { amountIn, deletionOf, serverLine, withAmount } from './server-line';
 import { Suspects } from './suspects';
 import { type SentChange, Waiting, linesOf } from './waiting';
 
-/** What one request carries. */
+/** The content of one request. */
 export interface Sent {
   /** By line key. */
   changes: Map<string, SentChange>;
-  /** Another request follows as soon as this is answered: more waits, or what the answer says isn't the last word. */
+  /** Whether another request has to follow, to send more changes, or to read or price the cart again. */
   hasNext: boolean;
-  /** It asks what the cart holds by now, before anything is changed. */
+  /** Whether the request carries no changes, because the cart has to be read before they are sent. */
   isToRead: boolean;
-  /** The cart was given up meanwhile: a late answer doesn't bring it back. */
+  /** Whether this device has stopped using the cart since the request began. The response is ignored then. */
   isForgotten?: boolean;
 }
 
 /**
- * Where the lines here and the server's cart differ: what is `waiting` to be sent, what is `underway`, and how much the
- * server has of each line as far as that is `known`. `join()` puts them together when the server says what it has, and
- * `keepUnsent()` keeps them for the next start of the app. What is promised of them, and what leads a line from one state
- * into the next, stands in `docs/cart-sync.md`.
+ * Tracks how the lines here differ from the server's cart: the changes that are `waiting` to be sent, those that are
+ * `underway`, and the server's last `known` quantities. `join()` merges the changes with the server's lines, and
+ * `keepUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a line.
  */
 export class Changes {
   readonly waiting: Waiting;
-  /** Whose they are. A guest's are of whoever logs in next. */
+  /** The id of the shopper who made the changes. A guest's changes go to the next shopper who logs in. */
   owner?: number;
-  /** What this page has kept of them for the next one, or has taken over. */
+  /** The text that this page last stored or restored. If the device has another text, it is from another tab. */
   stored: string | null = null;
-  /** The request on its way. Its changes wait again should it fail. */
+  /** The request in progress. If it fails, its changes go back to `waiting`. */
   underway?: Sent;
-  /** The cart edits a placed order. */
+  /** Whether a placed order is being edited in this cart. */
   isForOrder = false;
   known = new Known();
   additions = new Additions();
@@ -45,27 +44,28 @@ export class Changes {
     this.waiting = new Waiting(lines);
   }
 
-  /** What the server's cart holds is known. */
   get isRead(): boolean {
     return this.known.isRead;
   }
 
-  /** Changes that a request may have failed for: they travel singly. */
+  /** Whether a waiting change may have made a request fail. Such changes are sent one at a time. */
   get hasSuspects(): boolean {
     return [...this.waiting.keys()].some(key => this.suspects.has(key));
   }
 
-  /** The cart here replaces the server's, and doesn't join an order that another device edits there. */
+  /**
+   * Whether the lines here replace the server's once the cart has been read. If another device edits an order in that
+   * cart, this device doesn't join the edit.
+   */
   get isApart(): boolean {
     return !!this.known.unwanted && !this.isForOrder;
   }
 
-  /** Nothing waits or is on its way. */
   get isEmpty(): boolean {
     return !this.waiting.size && !this.underway?.changes.size;
   }
 
-  /** The lines for which the server's word holds. */
+  /** Lines without a change that is waiting or being sent. Their quantities follow the server's. */
   get unchanged(): CartLine[] {
     return Object.values(this.lines).filter(line => !this.has(keyByLine(line)));
   }
@@ -78,7 +78,7 @@ export class Changes {
     return !!this.underway?.changes.has(key);
   }
 
-  /** The server is to be told of these lines. One step more or less changes nothing about what was typed. */
+  /** Marks lines to be sent. Without `isTyped`, a quantity that was typed before still counts as typed. */
   note(lines: CartLine[], isTyped?: boolean): void {
     for (const line of lines) {
       const key = keyByLine(line);
@@ -88,7 +88,7 @@ export class Changes {
     }
   }
 
-  /** These lines have left the cart for good. */
+  /** Marks lines to be deleted on the server. */
   noteDeleted(lines: CartLine[]): void {
     for (const line of lines) {
       const key = keyByLine(line);
@@ -97,7 +97,10 @@ export class Changes {
     }
   }
 
-  /** All lines have left the cart: what the server has or gets of others goes as well. */
+  /**
+   * Call this when the cart is emptied, after `noteDeleted`. Deletes the lines that aren't shown here yet: those that
+   * an earlier page left unsent, and those of a server cart that hasn't been read.
+   */
   noteEmptied(): void {
     this.known.noteEmptied();
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
@@ -105,14 +108,17 @@ export class Changes {
     }
   }
 
-  /** How much of a line that is about to enter the cart the server was or is to be told without it. */
+  /**
+   * Returns the quantity of a line that is waiting or being sent, but isn't shown here yet, for example because an
+   * earlier page left it unsent. Returns 0 for a line that is shown.
+   */
   toldOf(line: NewLine): number {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
     return amountIn((this.waiting.get(key) ?? this.underway?.changes.get(key))?.line);
   }
 
-  /** What an earlier page has left to be put in comes on top of what is here. */
+  /** Adds these quantities to those that the shopper already wants. The lines needn't be shown here. */
   add(lines: RequestLines): void {
     for (const [key, line] of Object.entries(lines)) {
       const { [key]: here } = this.lines;
@@ -123,14 +129,14 @@ export class Changes {
     }
   }
 
-  /** Something waits, and first it has to be known what the server's cart holds by now. */
+  /** Whether the server's cart has to be read before the waiting changes can be sent. */
   get mustRead(): boolean {
     return this.waiting.size > 0 && !this.known.isCurrent;
   }
 
   /**
-   * What the next request carries: nothing before it is known what the server's cart holds by now, then all together, but for
-   * suspects.
+   * Returns the next request, and takes its changes out of `waiting`. If the cart has to be read first, the request has
+   * no changes. Changes that may have made a request fail are sent last, one at a time, and not at all if `isTrial`.
    */
   next(isTrial: boolean): Sent {
     const { all } = this.waiting;
@@ -140,14 +146,14 @@ export class Changes {
     return (this.underway = { changes, isToRead, hasNext: changes.size < all.length });
   }
 
-  /** The request leaves without its changes, which wait for the next one. */
+  /** Takes the changes out of a request that is about to be sent. They go into the next one. */
   putOff(sent: Sent): void {
     this.giveBack(sent);
     sent.hasNext ||= sent.changes.size > 0;
     sent.changes.clear();
   }
 
-  /** What wasn't taken waits again, unless it was refused. */
+  /** Puts the changes of a request back into `waiting`, except refused ones. Later changes of the same lines win. */
   giveBack({ changes }: Sent, refused: RefusedLine[] = []): void {
     for (const [key, change] of changes) {
       const later = this.waiting.get(key);
@@ -157,20 +163,23 @@ export class Changes {
     }
   }
 
-  /** No answer came: the server may take it all the same, now or later. */
+  /** Remembers the changes of a request that the server may have applied, or may still apply. */
   mayCome({ changes }: Sent): void {
     this.known.unanswered.add(linesOf(changes));
   }
 
-  /** No answer came to a shopper without a cart: the server may have begun one with that, so it is asked for it first. */
+  /**
+   * Call this if a request got no response while the shopper had no cart. The server may have created one, so the next
+   * request looks for it.
+   */
   mayHaveBegun({ changes }: Sent): void {
     for (const key of changes.keys()) this.known.set(key, 0);
     this.known.isRead = false;
   }
 
   /**
-   * The request failed, perhaps for one of its changes: they travel singly from now on. Answers the one that is known
-   * to be at fault, which isn't sent again until it changes.
+   * Call this if a request may have failed because of one of its changes. They are sent one at a time from now on.
+   * Returns the line that is known to be the cause, if any. That line isn't sent again until it changes.
    */
   suspect({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
     const key = this.suspects.failed([...changes.keys()], isRefused);
@@ -179,7 +188,7 @@ export class Changes {
     return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
-  /** The server gives a line that it was sent another key. */
+  /** Replaces the key of a line that was sent, because the server has given it another one. */
   rename(old: string, key: string, from: ServerLine): void {
     const { changes } = this.underway!;
     changes.set(key, changes.get(old)!);
@@ -190,7 +199,7 @@ export class Changes {
     this.waiting.set(key, { ...change, line });
   }
 
-  /** The cart is known now, if there is one, and nothing comes on top of it any more. */
+  /** Call this after each successful response. `isBegun` says whether the server has a cart. */
   noteRead(isBegun: boolean): void {
     const { changes, isToRead } = this.underway!;
     this.suspects.acquit(...changes.keys());
@@ -199,13 +208,16 @@ export class Changes {
     else this.known.take(new Map());
   }
 
-  /** The cart here replaces the server's. With `ordered` only those lines leave that, and what others have put in stays. */
+  /**
+   * Replaces the server's lines with those here. If the quantities of an order are given as `ordered`, products that
+   * the order doesn't contain stay in the server's cart.
+   */
   prevail(ordered?: OrderedCart['quantities']): void {
     this.known.begin(ordered ? Object.keys(ordered) : 'all');
     this.note(Object.values(this.lines));
   }
 
-  /** The edit has ended elsewhere. What was meant for the order isn't sent, or is undone if it arrives all the same. */
+  /** Drops the changes that were meant for an order, because another device has ended its edit. */
   withdraw(sent: Sent): void {
     this.mayCome(sent);
     sent.changes.clear();

@@ -7,13 +7,13 @@ import type { RequestLine, ServerCartAnswer } from '../types';
 const SECOND = 1000;
 const HOUR = 3600 * SECOND;
 const [DANA, NEIGHBOUR] = [3, 4];
-/** What is in the cart at first of each product that all devices change. There is always some of it. */
+/** The initial quantity of each product that all devices change. It is so high that it never drops to 0. */
 const MANY = 50_000;
 const SHARED = [1, 2, 3];
 
 type Amounts = Record<number, number>;
 
-/** The carts of the server. */
+/** The server, with all carts. */
 class Shop {
   readonly carts = new Map([
     [7, { owner: DANA, amounts: Object.fromEntries(SHARED.map(id => [id, MANY])) as Amounts }],
@@ -42,24 +42,25 @@ const idOf = (line: RequestLine): number => ('retailerProductId' in line ? Numbe
 const keyOf = (id: number): string => lineKey(id);
 
 /**
- * A shopper fills one cart from two or three devices, on bad lines, and puts them away or closes them whenever they like. The
- * days stay the same, so that a failure comes from a change; `SEEDS=1000 npm run unit` plays more of them.
+ * How many days to simulate. On each day, a shopper fills one cart from two or three devices with bad connections. The
+ * days are the same in each run, so a new failure comes from a change of the code. `SEEDS=1000 npm run unit` runs more
+ * days.
  */
 const count = Number((globalThis as { process?: { env: Record<string, string> } }).process?.env['SEEDS'] ?? 40);
 
 describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a shopper with several devices', seed => {
-  // What it answers is called after each test.
+  // Vitest calls the returned function after each test.
   beforeEach(() => shareWorld());
 
-  it('ends with all that was put in, once, and in nobody else’s cart', async () => {
+  it('all changes end up in the shopper’s cart exactly once, and in no other shopper’s cart', async () => {
     const random = randomFrom(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-    /** On other days the devices lie in pockets for hours, and each changes products of its own. */
+    /** On every second day, the devices pause for hours, and each changes only its own products. */
     const isLong = seed % 2 === 0;
     const shop = new Shop();
     let isCalm = false;
-    /** The products of each request that the server took, and whose answer didn't reach the device. */
+    /** The products of each request that the server has processed, but whose response hasn't reached the device. */
     const unheard: number[][] = [];
 
     const answer = async (request: CartRequest, device: Device): Promise<ServerCartAnswer> => {
@@ -72,7 +73,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
       const taken = (request.data?.lines ?? []).map(idOf);
       unheard.push(taken);
       if (luck < 0.2) throw { statusCode: 0 };
-      // The app may be closed by then.
+      // If the app is closed during this pause, the response doesn't reach it.
       if (!isCalm) await pause(random() * 1500);
       unheard.splice(unheard.indexOf(taken), 1);
       return answered;
@@ -91,7 +92,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
       device.use(cart => {
         const own = [1, 2].map(at => 10 * (devices.indexOf(device) + 1) + at);
         const id = pick(isLong ? own : [...SHARED, ...own]);
-        // So that nobody takes the change of one device for that of another.
+        // Each device has its own step, so that the app can't mistake another device's change for its own.
         const step = SHARED.includes(id) ? 20 ** devices.indexOf(device) : 1;
         const { [keyOf(id)]: line } = cart.lines;
         const set = (quantity: number) => cart.quantityChanged(Object.assign(line, { quantity }));
@@ -107,16 +108,16 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
             cart.removeLine(line, true);
           },
         };
-        // What two devices have both taken out is taken out once: only one does so.
+        // If two devices reduce a line, only the greater reduction counts, so only one device reduces shared lines.
         const some = device === devices[0] ? (['more', 'less'] as const) : (['more'] as const);
-        // Who has typed how much there is to be knows how much there was.
+        // A shopper types a quantity only after seeing the current one.
         const all = cart.isRead ? (['more', 'less', 'type', 'remove'] as const) : (['more', 'less', 'remove'] as const);
         if (line) return acts[pick(SHARED.includes(id) ? some : all)]();
         void cart.addLine({ product: product(id), quantity: step });
         change(id, step);
       });
 
-    /** The device is given away for a while, or its login expires: what waits is still Dana's. */
+    /** Somebody else uses the device for a while, or the login expires. Unsent changes still belong to Dana. */
     const lend = async (device: Device) => {
       if (device.isOpen) device.close();
       device.uid = pick([NEIGHBOUR, undefined]);
@@ -144,7 +145,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
       else if (end < 0.6) device.look(true);
       else if (end < 0.7) await lend(device);
       else if (device.isOpen) device.connect(!device.isOffline);
-      // Who goes from one device to another takes that long, or a night.
+      // The shopper takes some seconds to get to the next device, or many hours.
       await pass((12 + random() * 20) * SECOND);
       if (isLong && random() < 0.3) vi.setSystemTime(Date.now() + pick([2, 10, 200]) * HOUR);
     }
@@ -162,7 +163,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
     );
     for (const lines of held) expect(Object.fromEntries(lines)).toEqual(amounts);
     expect([...shop.carts.values()].filter(({ owner }) => owner !== DANA)).toEqual([]);
-    // Nobody knows whether such a request counted, once another device has changed the same.
+    // A change without a response may count twice if another device changes the same product, so any result is fine.
     for (const id of unheard.flat()) if (SHARED.includes(id)) wanted[id] = amounts[id];
     expect(amounts).toEqual(Object.fromEntries(Object.entries(wanted).filter(([, amount]) => amount)));
   });

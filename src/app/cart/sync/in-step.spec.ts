@@ -8,13 +8,13 @@ const MOST = 30;
 const lines = (all: Iterable<[string, { quantity: number }]>) =>
   [...all].map(([key, { quantity }]) => [key, quantity]).sort();
 
-/** Whatever asks for it, the server fails. */
+/** A product that makes each request that contains it fail. */
 const POISON = 6;
 
-/** A server's carts. It refuses lines that are above `most`. */
+/** A server with one cart. It refuses quantities above `most`. */
 class Carts {
   most = MOST;
-  /** Why it fails for that product, without a word on the line. */
+  /** The status of responses to requests with `POISON`. These responses don't name the line. */
   poisonStatus = 500;
   id = 0;
   lines = new Map<string, ServerLine>();
@@ -48,13 +48,13 @@ beforeEach(() => (close = openPage()));
 afterEach(() => close());
 
 /**
- * Many changes, while requests are slow, fail, arrive late or lose their answer, and the app is closed and started again.
- * In every other run the server also refuses lines and loses carts, and another device changes the cart. The seeds stay
- * the same, so that a failure comes from a change.
+ * For each seed, the test makes many random changes while requests are slow, fail, arrive late or get no response, and
+ * the app is restarted. With every second seed, the server also limits quantities and loses carts, and another device
+ * changes the cart. The seeds are the same in each run, so a new failure comes from a change of the code.
  */
 const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 
-it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
+it.each(seeds)('the device and the server end up with the same cart, seed %i', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
   const random = randomFrom(seed);
@@ -65,11 +65,11 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   let isCalm = false;
   let isDown = false;
   carts.poisonStatus = pick([500, 502, 400, 403]);
-  /** Requests that the server has yet to take, even if nobody waits for the answer any more. */
+  /** Requests that have yet to reach the server, including those of closed pages. */
   const onTheirWay = new Set<CartRequest>();
   const takeLate = (request: CartRequest) => {
     onTheirWay.add(request);
-    // A cart that was begun so late is nobody's.
+    // A late request to create a cart is ignored, because no device would know that cart.
     const arrive = () => onTheirWay.delete(request) && request.method !== 'POST' && carts.take(request);
     wait(random() * 4000)
       .then(arrive)
@@ -99,7 +99,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 
   let cart!: ReturnType<typeof createCart>['cart'];
   let page = 0;
-  /** The app is closed, whatever it was doing, and started again. */
+  /** Closes the app, whatever it is doing, and starts it again. */
   const reload = () => {
     close();
     const own = ++page;
@@ -110,7 +110,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   };
   reload();
   const quantityOf = (key: string) => cart.getLines().find(({ id }) => id === key)?.quantity ?? 0;
-  /** What the shopper has put in, by line key. */
+  /** The quantities that the shopper wants, by line key. */
   const wanted: Record<string, number> = {};
   const want = (key: string, more: number) => (wanted[key] = (wanted[key] ?? 0) + more);
   const add = (line: NewLine) => {
@@ -158,7 +158,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
   isDown = false;
   if (random() < 0.5) {
     reload();
-    // Before anybody knows what the cart holds.
+    // Adds a product before the cart has been read.
     add({ product: product(1) });
   }
   isCalm = true;
@@ -167,7 +167,7 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
     await vi.advanceTimersByTimeAsync(after);
   }
   const here = lines(cart.getLines().map(line => [line.id, line]));
-  // A guest whose empty cart was lost has none.
+  // A guest has no cart any more if it was empty when the server lost it.
   expect(here).toEqual(cart.serverCartId ? lines(carts.lines) : []);
   const isTaken = ([key, quantity]: [string, number]) => quantity && key !== `${POISON}0`;
   if (isAlone) expect(here).toEqual(Object.entries(wanted).filter(isTaken).sort());
@@ -178,11 +178,11 @@ it.each(seeds)('both sides end with the same cart, seed %i', async seed => {
 
 describe.each([
   ['before the cart is read again', 0],
-  ['before the changes since are sent', 1],
-])('a request from before a reload that arrives %s', (_name, answersBefore) => {
+  ['after the cart is read again, but before newer changes are sent', 1],
+])('a request from before a reload that reaches the server %s', (_name, answersBefore) => {
   it.each([
-    ['a higher quantity', 3, [['10', 3]]],
-    ['the removal', 0, []],
+    ['a later increase', 3, [['10', 3]]],
+    ['a later removal', 0, []],
   ])('doesn’t undo %s', async (_change, quantity, expected) => {
     vi.useFakeTimers();
     localStorage.clear();
@@ -210,7 +210,7 @@ describe.each([
     const { cart } = createCart({ answer: async request => (arrive(), carts.take(request)) });
     await vi.advanceTimersByTimeAsync(1000);
     arrive();
-    // Whatever is asked next, such as by the cart's screen.
+    // The next request, for example from the cart's screen.
     void cart.init();
     await vi.advanceTimersByTimeAsync(1000);
     expect(lines(carts.lines)).toEqual(expected);

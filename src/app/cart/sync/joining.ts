@@ -6,8 +6,8 @@ import { additionsBeyond, amountIn, amountOf, deletionOf, serverKey, withAmount 
 import { isOld, linesOf } from './waiting';
 
 /**
- * Puts together what waits here and what the server has by now, as `docs/cart-sync.md` says. Answers the lines whose
- * quantity is another with that.
+ * Merges the waiting changes with the server's lines, by the rules in `docs/cart-sync.md`. Returns the lines whose
+ * quantity has changed here.
  */
 export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   const { known, lines, waiting } = changes;
@@ -25,7 +25,7 @@ export function join(changes: Changes, server: ServerLine[]): CartLine[] {
   return joined.flatMap(key => lines[key] ?? []);
 }
 
-/** Answers whether the quantity is another with that. */
+/** Merges a waiting change with the quantity `now` on the server. Returns whether another quantity has to be sent. */
 function joinLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
   if (countDone(changes, key) || isOver(changes, key, now)) {
@@ -38,7 +38,7 @@ function joinLine(changes: Changes, key: string, now: number): boolean {
   const before = amountIn(own);
   const quantity = change.isTyped && before ? before : known.together(key, own, now);
   if (quantity === before) return false;
-  // All is there already. Of a line that is here, a comment may wait.
+  // Doesn't send a quantity that the server already has. But if the line is shown here, its comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
   else if (line) line.quantity = quantity;
@@ -46,32 +46,32 @@ function joinLine(changes: Changes, key: string, now: number): boolean {
   return !isThere;
 }
 
-/** What another tab has changed meanwhile isn't changed again: it counts as there. Answers whether that is all. */
+/** Counts what another tab sends as already on the server. Returns whether nothing else is left to send. */
 function countDone({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.doneElsewhere(key);
   if (!done) return false;
   known.set(key, known.amountOf(key) + done);
-  // It may still be on its way.
+  // The other tab's request may still be in progress, so another request of this tab has to fetch the result.
   underway!.hasNext = true;
   if (known.moreIn(key, waiting.wanted(key))) return false;
-  // That tab brings it there, not a late request.
+  // The other tab sends this change, so requests of this tab that got no response don't matter for the line any more.
   known.unanswered.forget(key);
   return true;
 }
 
-/** What another device has made of the line since is newer than a change that has waited for so long. */
+/** Whether to drop a change because it is old, and another device has changed the line since. */
 const isOver = ({ known, waiting }: Changes, key: string, now: number): boolean =>
   isOld(waiting.get(key)!.at) && known.amountOf(key) > 0 && !known.isAsLeft(key, now);
 
-/** The cart was emptied before it was read: these lines that it turns out to hold go as well. */
+/** Returns the keys of lines that only the server has, and that have to be deleted there. */
 const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] =>
   [...there].flatMap(([key, from]) =>
     !changes.has(key) && !changes.lines[key] && changes.known.isUnwanted(from) ? key : [],
   );
 
 /**
- * The cart has been ordered, perhaps on another device: how much of each line that is wanted here went with it. The rest
- * was put in here on top of what the cart was last known to hold, whatever others had made of that.
+ * Call this when the cart has been ordered, perhaps on another device. Returns how much of each line here belongs to
+ * that order. The rest was added here, and goes into the next cart.
  */
 export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
   const { isForOrder, known, lines, waiting } = changes;
@@ -85,7 +85,10 @@ export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']):
   return Object.fromEntries(quantities);
 }
 
-/** What an earlier page left to be sent, beyond what went with the order. */
+/**
+ * Call this when the cart has been ordered. Returns the products that an earlier page left unsent, without the
+ * quantities that the order already contains.
+ */
 export function leftUnordered(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;
   const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key, 0));

@@ -3,17 +3,20 @@ import type { RequestLine, ServerLine } from '../types';
 import { amountIn, serverKey } from './server-line';
 import { type Late, Unanswered } from './unanswered';
 
-/** What two devices change within that time goes together: the last one wins. */
+/**
+ * How long the cart counts as current after it has been read. If two devices change a line within this time, the last
+ * change wins.
+ */
 const AT_ONCE = 10_000;
 const ABOUT_TO_BE_READ = 60_000;
 
 export type Unwanted = 'all' | string[];
 
-/** How much the server's cart has of each line, as far as this device knows. */
+/** The quantities in the server's cart, as far as this device knows them. */
 export class Known {
-  /** The cart has been read: what isn't among the amounts isn't in it. */
+  /** Whether the cart has been read. If so, it has no lines other than those in `amounts`. */
   isRead = false;
-  /** What of it is to go once it has been read. */
+  /** Lines to delete from the server's cart once it has been read. */
   private leaving?: { unwanted: Unwanted; until?: number };
   readonly unanswered: Unanswered;
   private amounts = new Map<string, number>();
@@ -28,15 +31,15 @@ export class Known {
     return this.isRead && !this.isDoubted && Date.now() - this.readAt <= AT_ONCE;
   }
 
-  /** The cart is another, or may be. */
+  /** Has the server's cart read again. If that happens before `until`, its `unwanted` lines are deleted. */
   begin(unwanted?: Unwanted, until?: number): void {
     this.isRead = false;
     this.leaving = unwanted && { unwanted, until };
   }
 
   /**
-   * Before the cart has been read, the shopper has emptied it, or keeps it apart from an order that another device edits
-   * there: those lines of it are to go.
+   * Lines to delete from the server's cart once it has been read, because the shopper emptied the cart before that, or
+   * doesn't join an order that another device edits there.
    */
   get unwanted(): Unwanted | undefined {
     const { unwanted, until = Infinity } = this.leaving ?? {};
@@ -47,7 +50,10 @@ export class Known {
     return this.leaving?.until;
   }
 
-  /** Who empties a cart that has yet to be read means all of it. Later they have only meant what they saw. */
+  /**
+   * Call this when the shopper empties the cart. If it hasn't been read yet, all its lines on the server are deleted,
+   * provided that it is read within a minute.
+   */
   noteEmptied(): void {
     if (!this.isRead) this.begin('all', Date.now() + ABOUT_TO_BE_READ);
   }
@@ -61,7 +67,7 @@ export class Known {
     return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
   }
 
-  /** Other devices may have changed the cart meanwhile: it is read before anything is sent. */
+  /** Has the cart read before changes are sent, because other devices or tabs may have changed it. */
   doubt(): void {
     this.isDoubted = true;
   }
@@ -78,19 +84,23 @@ export class Known {
     this.amounts.set(key, cleanQuantity(amount));
   }
 
-  /** How much more of the line the shopper wants than there was. */
+  /** Returns how much more of a line the shopper wants than the server is known to have. */
   moreIn(key: string, line?: RequestLine): number {
     return cleanQuantity(amountIn(line) - this.amountOf(key));
   }
 
-  /** Nobody else has changed the line: there is as much of it as there was, or as a request without an answer was to bring. */
+  /**
+   * Whether no other device seems to have changed the line: the server's quantity `now` is the last known one, or one
+   * that this device has sent without getting a response.
+   */
   isAsLeft(key: string, now: number): boolean {
     return now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
   }
 
   /**
-   * How much of a line there is to be now that the server has so much of it. What was changed here counts together with what
-   * another device has made of it: what both have taken out is taken out once.
+   * Merges a change made here with another device's change of the same line. `now` is the quantity that the other
+   * device has left on the server. Returns the merged quantity. If both have reduced the line, only the greater
+   * reduction counts.
    */
   together(key: string, line: RequestLine, now: number): number {
     const own = amountIn(line);
@@ -100,12 +110,12 @@ export class Known {
     return isReducedTwice ? Math.min(own, now) : cleanQuantity(now + own - there);
   }
 
-  /** The server has said how much it has. */
+  /** Stores the quantities from a response. */
   take(amounts: Map<string, number>): void {
     this.amounts = amounts;
   }
 
-  /** An answer has come; `isAsked`: to a request that only read. */
+  /** Call this after each successful response. `isAsked` says whether the request was sent to read the cart. */
   noteRead(isAsked: boolean): void {
     this.isRead = true;
     this.leaving = undefined;

@@ -2,7 +2,7 @@ import { createCart, product } from '../../../testing/cart';
 import type { AppEvents } from '../../frame/events';
 import type { ServerCartAnswer } from '../types';
 
-/** One of each product, unless it is given with its quantity. */
+/** A response with a cart of these products, each given as an id or as `[id, quantity]`. */
 const server = (id: number, ...products: (number | number[])[]): ServerCartAnswer => {
   const lines = products.map(each => {
     const [retailerProductId, quantity = 1] = [each].flat();
@@ -21,12 +21,12 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['hasn’t got', [], 1],
-  ['has five of', [[2, 5]], 6],
-])('a cart merged into another on a second device goes on there with what that one %s', async (_, more, quantity) => {
+  ['none of a product', [], 1],
+  ['five of a product', [[2, 5]], 6],
+])('if another device has merged this cart into one with %s, adds one more there', async (_, more, quantity) => {
   const merged = () => server(8, 1, 3, ...more);
   const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
-  // As in the checkout.
+  // The checkout sets `withDeliveryProduct`.
   const locals = { userId: 3, withDeliveryProduct: true };
   const { cart, requests, told } = createCart({ locals, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -41,7 +41,7 @@ it.each([
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
 
-it('who chooses this cart while a second device merges it into the other one deletes neither', async () => {
+it('doesn’t delete the shopper’s other cart if another device has just merged the current one into it', async () => {
   const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -53,7 +53,7 @@ it('who chooses this cart while a second device merges it into the other one del
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
 
-it('nor does who goes back to a cart that a second device has merged into this one', async () => {
+it('replaceCart doesn’t delete the current cart if another device has merged the new cart into it', async () => {
   const answers = [() => server(7, 1), lost, () => server(7, 1)];
   const { cart, requests } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -63,7 +63,7 @@ it('nor does who goes back to a cart that a second device has merged into this o
   expect(Object.keys(cart.lines)).toEqual(['10']);
 });
 
-it('a cart that is about to give way to another takes over no third one', async () => {
+it('doesn’t offer to merge a third cart while the current one is being replaced', async () => {
   const answers = [server(7, 1), { ...server(7), otherCart: { id: 8, linesCount: 1 } }, server(9, 1)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()! });
   await vi.advanceTimersByTimeAsync(0);
@@ -74,7 +74,7 @@ it('a cart that is about to give way to another takes over no third one', async 
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
 
-it('a cart that takes another’s place is still the shopper’s after a reload in an outage', async () => {
+it('replaceCart stores the id of the new cart at once, even during an outage', async () => {
   const answers = [server(7, 1)];
   const { cart } = createCart({ answer: async () => answers.shift() ?? Promise.reject({ statusCode: 503 }) });
   await vi.advanceTimersByTimeAsync(0);
@@ -83,7 +83,7 @@ it('a cart that takes another’s place is still the shopper’s after a reload 
   expect(localStorage.getItem('serverCartId')).toBe('9');
 });
 
-it('the order that the cart edits may give way to another', async () => {
+it('if a response names another order as the one being edited, updates editOrderId without another event', async () => {
   const answers = [4, 5].map(editOrderId => ({ cart: { id: 7, lines: [], editOrderId } }));
   const { cart, told } = createCart({ answer: async () => answers.shift()! });
   await vi.advanceTimersByTimeAsync(0);

@@ -18,7 +18,7 @@ const type = (quantity: number) => (cart: Device) => {
   cart.quantityChanged(line);
 };
 
-/** A server whose cart holds one product at most, and a device that knows how much of it there is. */
+/** A server whose cart has at most one product, and a device that has read that cart. */
 async function started(there: number) {
   const shop = { there, isDown: false };
   const answer = async ({ data }: CartRequest): Promise<ServerCartAnswer> => {
@@ -40,23 +40,23 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 describe.each([
-  ['after a while', () => pass(MINUTE)],
+  ['a minute after the last read', () => pass(MINUTE)],
   [
-    'by a tap before the shop has answered who comes back to it',
+    'after returning to the app, before the cart has been read again',
     async () => void document.dispatchEvent(new Event('visibilitychange')),
   ],
-])('what the shopper changes %s counts together with what another device has made of it', (_name, wait) => {
+])('merges a change made %s with another device’s change', (_name, wait) => {
   it.each([
-    ['one is put in', 0, add, 5, 6],
-    ['one more', 2, more, 5, 6],
-    ['one less', 2, less, 5, 4],
-    ['both take out one', 2, less, 1, 1],
-    ['it is taken out', 2, remove, 5, 3],
-    ['all is taken out', 2, clear, 5, 3],
-    ['one more of what was taken out there', 2, more, 0, 1],
-    ['nobody else changes it', 2, more, 2, 3],
-    ['six are typed', 2, type(6), 5, 6],
-    ['one is typed', 2, type(1), 5, 1],
+    ['adding one of a new product after the other device has added five makes six', 0, add, 5, 6],
+    ['adding one after the other device has set five makes six', 2, more, 5, 6],
+    ['removing one after the other device has set five leaves four', 2, less, 5, 4],
+    ['removing one of two on both devices leaves one', 2, less, 1, 1],
+    ['removing a line of two after the other device has set five leaves three', 2, remove, 5, 3],
+    ['emptying a cart of two after the other device has set five leaves three', 2, clear, 5, 3],
+    ['adding one after the other device has removed the line leaves one', 2, more, 0, 1],
+    ['adding one to two makes three if the other device has changed nothing', 2, more, 2, 3],
+    ['typing six after the other device has set five makes six', 2, type(6), 5, 6],
+    ['typing one after the other device has set five leaves one', 2, type(1), 5, 1],
   ])('%s', async (_change, before, change, elsewhere, after) => {
     const { shop, cart } = await started(before);
     shop.there = elsewhere;
@@ -69,13 +69,13 @@ describe.each([
 });
 
 it.each([
-  ['what was put in still counts', 0, add, 5, 6],
-  ['an amount doesn’t', 2, more, 5, 5],
-  ['nor does a typed one', 2, type(6), 5, 5],
-  ['nor does a removal', 2, remove, 5, 5],
-  ['an amount does if nobody else has changed it', 2, more, 2, 3],
-  ['and so does a removal', 2, remove, 2, 0],
-])('of what couldn’t be sent for an hour %s', async (_name, before, change, elsewhere, after) => {
+  ['a new product is added to those of another device', 0, add, 5, 6],
+  ['an increase is dropped if another device has changed the line', 2, more, 5, 5],
+  ['a typed quantity is dropped if another device has changed the line', 2, type(6), 5, 5],
+  ['a removal is dropped if another device has changed the line', 2, remove, 5, 5],
+  ['an increase is sent if no other device has changed the line', 2, more, 2, 3],
+  ['a removal is sent if no other device has changed the line', 2, remove, 2, 0],
+])('after an hour without a connection, %s', async (_name, before, change, elsewhere, after) => {
   const { shop, cart } = await started(before);
   shop.isDown = true;
   change(cart);
@@ -87,7 +87,7 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
-it('who empties a cart that can’t be read for minutes takes out what they saw, and nothing of other devices', async () => {
+it('keeps other devices’ lines if the cart was emptied offline, minutes before it could first be read', async () => {
   const shop = { isDown: true };
   const there = { retailerProductId: 2, quantity: 4, product: product(2) };
   const answer = async (): Promise<ServerCartAnswer> => {
@@ -106,13 +106,13 @@ it('who empties a cart that can’t be read for minutes takes out what they saw,
 });
 
 it.each([
-  ['one more', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
+  ['a new quantity', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
   [
-    'another comment',
+    'a new comment',
     (cart: Device) => cart.commentsChanged(Object.assign(cart.lines['10'], { comments: 'Green ones' })),
     { quantity: 2, comments: 'Green ones', productPropertyValueId: 8 },
   ],
-])('%s leaves alone what else another device has wished for the product', async (_change, change, after) => {
+])('%s keeps another device’s other choices for the product', async (_change, change, after) => {
   const there = { retailerProductId: 1, quantity: 2, comments: 'Big ones', product: product(1) };
   const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
   await cart.init({ forceCreation: true });
@@ -125,8 +125,8 @@ it.each([
 
 it.each([
   ['', false],
-  [', also if the app was closed before it was sent', true],
-])('one more piece of what another device weighs by now is a piece%s', async (_, isClosed) => {
+  [', even if the app is closed before sending', true],
+])('adds a piece, even after another device has switched the product to weight%s', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;
@@ -150,11 +150,11 @@ it.each([
 });
 
 it.each([
-  ['one more', 2, 2, 1],
-  ['two more than it knew there, of which the other has put in one', 1, 2, 2],
-  ['one more, of which the other has taken out one', 2, 1, 1],
+  ['one, if the order has the quantity that this device knew', 2, 2, 1],
+  ['two, if the order has one more than this device knew', 1, 2, 2],
+  ['one, if the order has one less than this device knew', 2, 1, 1],
 ])(
-  'what a device puts into a cart that another has ordered meanwhile begins the next: %s',
+  'products that are added after another device has ordered the cart go into the next one: %s',
   async (_what, ...amounts) => {
     const [known, ordered, taps] = amounts;
     const line = { retailerProductId: 1, quantity: known, product: product(1) };

@@ -4,7 +4,7 @@ import type { Sent } from './changes';
 
 export type RefusedLine = LineError & { key: string };
 
-/** The sent lines that the server names in its refusal: without them, the same isn't refused again. */
+/** Returns the sent lines that the server names as the reason for a refusal. */
 export function refusedLines({ response }: RequestError, { changes }: Sent): RefusedLine[] {
   return (Object.values(response?.errors ?? {}) as LineError[]).flatMap(error => {
     const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];
@@ -13,7 +13,7 @@ export function refusedLines({ response }: RequestError, { changes }: Sent): Ref
   });
 }
 
-/** What concerns the lines, which a later request carries. */
+/** Returns the options that belong to the lines, for the request that sends the lines later. */
 export const ofLines = ({
   source,
   originatedId,

@@ -12,13 +12,13 @@ const server = (id: number, quantities: Record<number, number>): ServerCartAnswe
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** Who is logged in; nobody without. */
+/** The setup for a logged-in shopper, or for a guest if there is no `uid`. */
 const login = (uid?: number) => ({
   locals: { userId: uid ?? null },
   providers: [{ provide: Session, useValue: { getUserLoginData: () => uid && { uid } } }],
 });
 
-/** What a page opened now tells the server's cart, which is as given. */
+/** Opens a page, and returns the lines that it sends to the server, which always responds with `answer`. */
 async function linesSent(answer: ServerCartAnswer, uid?: number) {
   const { requests } = createCart({ answer: async () => answer, ...login(uid) });
   await pass(1000);
@@ -38,7 +38,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('what was just put in isn’t lost, although another tab has begun the next cart since', async () => {
+it('products added just before a reload go into the cart that another tab has created since', async () => {
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
@@ -52,7 +52,7 @@ it('what was just put in isn’t lost, although another tab has begun the next c
   ]);
 });
 
-it('what was put in and never sent begins the next cart when another device has ordered this one', async () => {
+it('unsent products from before a reload go into the next cart if another device has ordered this one', async () => {
   const lines = {
     10: { retailerProductId: 1, quantity: 3, type: 1 },
     20: { retailerProductId: 2, quantity: 1, type: 1 },
@@ -68,7 +68,7 @@ it('what was put in and never sent begins the next cart when another device has 
   ]);
 });
 
-it('an order’s products still leave the shopper’s own cart, and nothing else does', async () => {
+it('declining another device’s order edit removes only that order’s products, even after a reload', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.stayApart({ 20: 1 });
@@ -77,7 +77,7 @@ it('an order’s products still leave the shopper’s own cart, and nothing else
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);
 });
 
-it('leads to the cart to which another tab has gone over, whatever this one still asks of its own', async () => {
+it('keeps the stored cart id if another tab has switched carts and this tab still uses the old one', async () => {
   const { cart } = createCart({ answer: async () => server(7, {}) });
   await pass(0);
   localStorage.setItem('serverCartId', '8');
@@ -86,7 +86,7 @@ it('leads to the cart to which another tab has gone over, whatever this one stil
   expect(localStorage.getItem('serverCartId')).toBe('8');
 });
 
-it('what waits when the login turns out to have expired begins no guest’s cart', async () => {
+it('doesn’t create a guest’s cart for unsent changes if the login has expired', async () => {
   const isRefused = () => Promise.reject({ statusCode: 403 });
   const session = { getUserLoginData: () => ({ uid: 3 }), isReloading: false };
   const { cart, findOrder, requests } = createCart({
@@ -94,7 +94,7 @@ it('what waits when the login turns out to have expired begins no guest’s cart
     answer: async () => (cart?.isRead ? isRefused() : server(7, { 1: 1 })),
     providers: [{ provide: Session, useValue: session }],
   });
-  // This request is told why, and the app is about to start afresh.
+  // This request finds that the login has expired, so the app is about to reload.
   findOrder.mockImplementation(async () => void (session.isReloading = true));
   await pass(20_000);
   cart.plusQuantity(cart.lines['10']);
@@ -104,7 +104,7 @@ it('what waits when the login turns out to have expired begins no guest’s cart
   expect(cart.serverCartId).toBe(7);
 });
 
-describe('what a shopper has put in without a network', () => {
+describe('products that a shopper has added offline', () => {
   const isDown = () => Promise.reject({ statusCode: 0 });
 
   beforeEach(async () => {
@@ -116,16 +116,16 @@ describe('what a shopper has put in without a network', () => {
     close();
   });
 
-  it('goes into nobody else’s cart', async () => {
+  it('don’t go into another shopper’s cart', async () => {
     expect(await linesSent(server(8, {}), 4)).toEqual([]);
   });
 
   it.each([
-    ['goes into it once they have logged in again', false],
-    // More of the first product would take the place of what the other cart has, if the two are merged.
-    ['joins what they have put in as a guest meanwhile, if it is new', true],
+    ['go into the shopper’s cart after the next login', false],
+    // The increase of product 1 isn't sent: if the carts are merged, it would replace the old cart's quantity.
+    ['go into a cart that the shopper has begun as a guest, unless the old cart already had them', true],
   ])('%s', async (_, hasBegun) => {
-    // As the device is cleared when a login has expired.
+    // The app also removes the cart id when a login has expired.
     localStorage.removeItem('serverCartId');
     const here: { uid?: number } = {};
     const answer = async () => server(here.uid ? 7 : 8, { [here.uid ? 1 : 3]: 1 });

@@ -4,7 +4,7 @@ import { inPieces, isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
 import type { CartLine, DeletionLine, NewLine, RequestLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
-/** A changed line as the server wants it. */
+/** Returns a line in the format in which it is sent to the server. */
 export function serverLine(line: CartLine): ServerCartLine {
   const { quantity, soldBy, comments, isCase, metaData, adConversionUrl, adminComments, product, type } = line;
   const { productPropertyValue, areaId, deliveryTypeId } = line;
@@ -27,23 +27,23 @@ export function serverLine(line: CartLine): ServerCartLine {
 
 type Named = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
 
-/** What takes a line out that the server has, or was told of. */
+/** Returns what to send to delete a line on the server. */
 export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Named): DeletionLine =>
   isPseudo
     ? { delete: true, text, isPseudo }
     : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
 
-/** How much of the line a request wants. */
+/** Returns the quantity in a line of a request, or 0 for a deletion. */
 export const amountIn = (line?: RequestLine): number => (line && 'quantity' in line ? line.quantity : 0);
 
-/** The same line in another quantity. */
+/** Returns the line with another quantity, or its deletion if that is 0. */
 export function withAmount(line: RequestLine, quantity: number): RequestLine {
   if (!quantity) return deletionOf(line);
   const { delete: _, ...rest } = { delete: true, ...line };
   return { ...rest, quantity };
 }
 
-/** Of products that were put in what is beyond those quantities. */
+/** Returns the products of which `lines` has more than `quantities`, each with the difference. */
 export function additionsBeyond(
   quantities: Record<string, number>,
   lines: RequestLines,
@@ -55,7 +55,7 @@ export function additionsBeyond(
   return Object.fromEntries(beyond);
 }
 
-/** The text, or nothing when it isn't Base64 of one. */
+/** Returns the decoded text, or an empty string if it can't be decoded. */
 function fromBase64(text: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(atob(text), sign => sign.charCodeAt(0)));
@@ -67,7 +67,6 @@ function fromBase64(text: string): string {
 export const serverKey = ({ isPseudo, text, retailerProductId, isCase }: Omit<ServerLine, 'quantity'>): string =>
   lineKey(isPseudo ? text : retailerProductId, isCase, isPseudo);
 
-/** A line that only the server has, as the device holds it. */
 export function toNewLine(line: ServerLine, languageId: number): NewLine {
   const { isCase, isPseudo, text = '', categoryId: id, categoryNames: names, retailerProductId } = line;
   if (!isPseudo) return { isCase, product: { ...line.product, id: retailerProductId! } };
@@ -76,11 +75,11 @@ export function toNewLine(line: ServerLine, languageId: number): NewLine {
   return { isCase, isPseudo, product };
 }
 
-/** It was weighed once, and is sold by the piece by now. */
+/** Whether the quantity is still a weight, although the product is now sold by the piece. */
 export const isOldWeight = ({ isCase, quantity }: Pick<ServerLine, 'isCase' | 'quantity'>, product: Product): boolean =>
   !isCase && !product.isWeighable && quantity % 1 > 0;
 
-/** Units where the shopper chose units, and whole pieces of what was weighed once; else what the server counts. */
+/** Converts the server's quantity to units if the shopper chose units, and an old weight to pieces. */
 export function serverQuantity(from: ServerLine, product: Product): number {
   const { isCase, weighableProductUnits, quantity } = from;
   if (isOldWeight(from, product)) return inPieces(quantity, weighableProductUnits);
@@ -88,12 +87,12 @@ export function serverQuantity(from: ServerLine, product: Product): number {
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }
 
-/** The same for a line that may be here already, or wait to be sent, as it is sold here if `isChanged`. */
+/** Like `serverQuantity`, but in the units or weight that the shopper has chosen here if the line `isChanged`. */
 export function amountOf(from: ServerLine, here: Partial<CartLine> | undefined, isChanged: boolean): number {
   const product = from.product ?? here?.product;
   if (!product) return from.quantity;
   const soldBy = isChanged && isUnitsWeighable(product) && here?.soldBy;
-  // Another device may have gone over to the other way.
+  // Another device may have switched between units and weight.
   const weighableProductUnits = soldBy ? Number(soldBy === 'Unit') : from.weighableProductUnits;
   return serverQuantity({ ...from, weighableProductUnits }, product);
 }

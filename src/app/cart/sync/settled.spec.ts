@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('a cart is settled only once the server knows the last change, which doesn’t wait for more', async () => {
+it('cartSettled sends the last change at once, and waits until the server has it', async () => {
   const { cart, events, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [] } }) });
   await pass(1000);
   await cart.addLine({ product: product(2) });
@@ -20,12 +20,12 @@ it('a cart is settled only once the server knows the last change, which doesn’
   await pass(100);
   await settled;
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ retailerProductId: 2 }]);
-  // Nothing is left to be sent.
+  // No other request follows.
   await pass(2000);
   expect(requests).toHaveLength(2);
 });
 
-it('a cart that was refused once is asked for again by whoever waits for it', async () => {
+it('cartSettled requests the cart again if the server has refused the first request', async () => {
   const answers = [() => failure(400)];
   const { cart, events } = createCart({
     answer: async () => (answers.pop() ?? (() => ({ cart: { id: 7, lines: [] } })))(),
@@ -38,7 +38,7 @@ it('a cart that was refused once is asked for again by whoever waits for it', as
   expect(cart.isInStep).toBe(true);
 });
 
-it('a cart that is sent once more when it has been read is settled only after that', async () => {
+it('cartSettledWithin waits until forceUpdate has both read and sent the cart', async () => {
   const { cart, events, requests } = createCart({
     answer: () => new Promise(resolve => setTimeout(resolve, 100, { cart: { id: 7, lines: [] } })),
   });
@@ -50,7 +50,7 @@ it('a cart that is sent once more when it has been read is settled only after th
   expect(requests).toHaveLength(3);
 });
 
-it('a cart that was lost during an outage gives way as soon as there are answers again', async () => {
+it('if the server no longer has the cart after an outage, switches to the shopper’s other cart at once', async () => {
   const answers = [...Array(6).fill(() => failure(0)), () => failure(404, 'Cart not found')];
   const locals = { userId: 3 };
   const { cart } = createCart({

@@ -7,27 +7,30 @@ import type { SendOptions } from '../types';
 
 const PATIENCE = 10_000;
 
-/** Waits until the back end knows the cart as it is here, and its total is reckoned. */
+/** Waits until the server has the cart as it is here, and the totals are calculated. */
 export async function cartSettled(cart: Cart, events: Events): Promise<void> {
   while (cart.total.calculating || !cart.isInStep) {
     if (cart.total.calculating) {
       await events.next('cart.totalCalculated');
       continue;
     }
-    // What has changed needn't wait for more, and what was refused is asked for again.
+    // Sends waiting changes at once, and repeats a request that was refused.
     if (cart.isAtRest) quietly(cart.init());
-    // What is refused is known as well.
+    // A refusal of lines is a response as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
-    // Whoever has waited for the answer may change the cart once more.
+    // Other code that waited for the response may change the cart again.
     await wait(0);
   }
 }
 
-/** The same, but not for ever: the connection may be lost. */
+/** Like `cartSettled`, but waits no longer than `ms`, because the connection may be lost. */
 export const cartSettledWithin = (cart: Cart, events: Events, ms = PATIENCE): Promise<void> =>
   Promise.race([cartSettled(cart, events), wait(ms)]);
 
-/** Waits for a save, and after an outage for the cart's own next tries. Fails as the save did when none succeeds in time. */
+/**
+ * Waits for a save, and after an outage also for the automatic retries. Rejects if the server refuses the save, or if
+ * no retry succeeds in time.
+ */
 export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<unknown>): Promise<void> {
   try {
     await saving;
@@ -38,7 +41,7 @@ export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<
   }
 }
 
-/** Asks the back end what is in the cart, which another device may have changed; answers whether it said so in time. */
+/** Reads the cart again, because another device may have changed it. Returns whether that succeeded in time. */
 export async function readAnew(cart: Cart, events: Events, options?: SendOptions): Promise<boolean> {
   quietly(cart.init(options));
   await cartSettledWithin(cart, events);

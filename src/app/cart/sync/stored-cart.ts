@@ -4,7 +4,7 @@ import type { CartLine, NewLine } from '../types';
 
 export const CART_ID_KEY = 'serverCartId';
 
-/** The server's cart that this device fills, whichever tab began it. */
+/** Returns the id of the server's cart that all tabs of this device share. */
 export function storedCartId(): number | undefined {
   const id = Number(onDevice.getItem(CART_ID_KEY));
   return id > 0 ? id : undefined;
@@ -16,7 +16,7 @@ export const forgetCartId = (): void => onDevice.removeItem(CART_ID_KEY);
 
 type OldLine = Product & Pick<CartLine, 'isCase' | 'isPseudo' | 'comments' | 'quantity'>;
 
-/** The lines that an older version of the app kept on the device. They are taken over once. */
+/** Returns the lines that an older version of the app stored on the device, and deletes them there. */
 export function takeOldLines(): NewLine[] {
   const text = onDevice.getItem('myCart');
   onDevice.removeItem('myCart');

@@ -1,12 +1,12 @@
-/** So often may the server fail on a change alone while it takes everything else. */
+/** A suspect counts as the cause after the server has failed on it alone this often. One refusal is enough. */
 const TRIES_ALONE = 3;
 
 /**
- * Finds the line that makes the server fail without naming it. When a request fails, all its lines are suspects: each
- * travels alone from then on, until the server takes it or has failed on it too often.
+ * Finds the line that makes the server fail if the response doesn't name it. When a request fails, all its lines become
+ * suspects. Each is sent alone until the server accepts it, or has failed on it too often.
  */
 export class Suspects {
-  /** How often the server has failed on each alone, by line key. */
+  /** How often the server has failed on each suspect that was sent alone, by line key. */
   private readonly failures = new Map<string, number>();
 
   has(key: string): boolean {
@@ -14,8 +14,8 @@ export class Suspects {
   }
 
   /**
-   * Which of the changes go next. Suspects wait until a request without them was answered: a server that fails anyway
-   * says nothing about them.
+   * Returns the changes to send next. Suspects wait until a request without them has succeeded, because a server that
+   * always fails proves nothing about them.
    */
   next<Change>(all: [string, Change][], isTrial: boolean): [string, Change][] {
     const others = all.filter(([key]) => !this.has(key));
@@ -23,9 +23,9 @@ export class Suspects {
     return [...all].sort(([a], [b]) => this.failures.get(a)! - this.failures.get(b)!).slice(0, 1);
   }
 
-  /** A request with these lines failed. Answers the one that is known to be at fault. */
+  /** Marks the lines of a failed request as suspects. Returns the line that is known to be the cause, if any. */
   failed(keys: string[], isRefused: boolean): string | undefined {
-    // The cart itself fails.
+    // A request without lines has failed as well, so the suspects aren't the cause.
     if (!keys.length) this.failures.clear();
     const [key] = keys;
     const before = keys.length === 1 ? this.failures.get(key) : undefined;
@@ -36,7 +36,7 @@ export class Suspects {
     return key;
   }
 
-  /** The lines were taken, or have changed so that they start anew. */
+  /** Removes these lines from the suspects, for example because the server has accepted them. */
   acquit(...keys: string[]): void {
     for (const key of keys) this.failures.delete(key);
   }

@@ -8,7 +8,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('a product that is sold by weight from now on has no weight of its own any more', async () => {
+it('removes the weight per unit from a product that is now sold by weight only', async () => {
   const pack = product(1, {}, { weight: 250 });
   const sold = [pack, product(1, {}, { isWeighable: true })];
   const answer = async () => ({
@@ -24,7 +24,7 @@ it('a product that is sold by weight from now on has no weight of its own any mo
   expect(shown.isCaseMode).toBe(true);
 });
 
-it('what only the server knows the price of costs that at once, though the line is to be sent anew', async () => {
+it('shows a price as soon as the server returns it, even if the line has to be sent again', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const answers = [{ cart: { id: 7, lines: [] } }, new Promise<ServerCartAnswer>(resolve => (answer = resolve))];
   const { cart } = createCart({ answer: async () => answers.shift()! });
@@ -39,9 +39,9 @@ it('what only the server knows the price of costs that at once, though the line 
 
 it.each([
   ['300 g', 0.3, undefined, 1],
-  ['three of 300 g', 0.9, 3, 3],
+  ['three pieces of 300 g', 0.9, 3, 3],
 ])(
-  '%s of a product that is sold by the piece by now are whole pieces, also in the order',
+  'converts %s of a product that is now sold by the piece to whole pieces, and sends that quantity',
   async (_, quantity, units, pieces) => {
     const weighed = { retailerProductId: 1, quantity, weighableProductUnits: units, product: product(1) };
     const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [weighed] } }) });

@@ -17,7 +17,7 @@ const GIFT_AMOUNTS = [
   'totalSimulateClubsGiftsPotential',
 ] as const;
 
-/** How a product is sold, and with that what it costs: a new record that lacks one of these takes the old value away. */
+/** How a product is sold, which affects its price. If a new record lacks one of these, the old value is deleted. */
 const SALE_FIELDS = [
   'isWeighable',
   'weight',
@@ -35,14 +35,11 @@ interface Taking {
   isCouponPriceZero?: boolean;
 }
 
-/**
- * Takes in the server's lines. Its word holds for every line that is unchanged, unless it comes from a request that
- * newer ones had overtaken: what was agreed on since is to be sent again then. Answers the lines that are new here.
- */
+/** Applies the server's lines to the cart, and merges them with waiting changes. Returns the lines that are new. */
 export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
   const { held, changes, locals } = taking;
   for (const line of join(changes, server)) {
-    // With a product that stays after all, the wishes for it do.
+    // A product that was removed here stays if another device has added more. Its comments then come from the server.
     if (line.removed) delete line.wishesThere;
     reckon(line, taking);
   }
@@ -52,7 +49,7 @@ export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
     followMassCoupon(from, taking);
     const key = serverKey(from);
     let line = held.byKey[key];
-    // Of a line that isn't here yet.
+    // The waiting change, if the line isn't shown here yet.
     const own = line ? undefined : changes.waiting.get(key)?.line;
     if (own && 'delete' in own) continue;
     const isServerRight = !line || unchanged.delete(line);
@@ -67,7 +64,7 @@ export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
   return added;
 }
 
-/** A coupon issued from a mass coupon comes back under an id of its own. */
+/** For a mass coupon, the server issues a coupon with another id. Gives the line here the new key. */
 function followMassCoupon(from: ServerLine, { held, changes }: Taking): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
@@ -76,7 +73,7 @@ function followMassCoupon(from: ServerLine, { held, changes }: Taking): void {
   changes.rename(old, key, from);
 }
 
-/** What the server says of a line; of its quantity and comments only when `isServerRight`. */
+/** Applies the server's data to a line. Replaces the quantity only if `isServerRight`. */
 function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking: Taking): void {
   const { held, changes, locals, isCouponPriceZero } = taking;
   const { product } = line;
@@ -96,23 +93,24 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking
     if (!line.removed && quantity <= 0) {
       held.mark([line]);
       changes.note([line]);
-      // Nobody packs a part of a piece.
+      // Sends the quantity in whole pieces, because the product is no longer sold by weight.
     } else if (isOldWeight(from, product)) changes.note([line]);
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;
-  // Where such lines stay in the cart they are charged, and no sum leaves them out.
+  // The totals leave out lines with this flag, so it stays off for retailers that keep such lines in the cart and
+  // charge for them.
   line.isProductOutOfStock = from.isProductOutOfStock && !doNotRemoveTemporarilyMissingItems();
   line.isNeedToShowOutOfStockLabel = isNeedToShowOutOfStockLabel(line);
   line.isCouponActive = from.isCouponActive;
   line.isHideFromCart = !!from.isHideFromCart;
   if (line.type === CART_LINE_TYPES.COUPON) {
     line.isAutoAddToCart = !!from.isAutoAddToCart;
-    // The server doesn't keep it, and a reload mustn't change what the cart costs.
+    // The server doesn't store this field. Without it, the coupon would have another price after a reload.
     line.isCouponPriceZero ??= String(isCouponPriceZero);
   }
   if (line.removed) return;
-  // What the shopper changed since is sent next; the answer's gifts are for what was.
+  // Ignores the response's promotions, because they are for the line as it was before the shopper changed it.
   if (isChanged) return priceLine(line, locals);
   line.productPropertyValue = from.productPropertyValue ?? null;
   line.productPropertyValueId = from.productPropertyValue?.id;
@@ -123,7 +121,10 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking
   priceLine(line, locals);
 }
 
-/** What the shopper hasn't changed of a line with a change that waits may be another device's by now. */
+/**
+ * Takes over the comments and the product property that another device has set on a line, unless the shopper has
+ * changed the same field here. The line has another change that is waiting, for example of its quantity.
+ */
 function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): void {
   for (const wish of ['comments', 'productPropertyValueId'] as const) {
     const isOwn = (line[wish] || undefined) !== (line.wishesThere?.[wish] || undefined);
@@ -131,7 +132,7 @@ function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): 
   }
 }
 
-/** A change that was made before the server's word was known. */
+/** Applies a waiting change to a line that has just been added from the server's cart. */
 function changeAgain(line: CartLine, own: ServerCartLine, taking: Taking): void {
   line.quantity = own.quantity;
   line.comments = own.comments || line.comments;
@@ -141,7 +142,7 @@ function changeAgain(line: CartLine, own: ServerCartLine, taking: Taking): void 
   reckon(line, taking);
 }
 
-/** The quantity is another now. */
+/** Updates a line after its quantity has changed. */
 function reckon(line: CartLine, { held, locals }: Taking): void {
   line.removed = !line.quantity;
   held.limit(line);

@@ -1,6 +1,6 @@
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../../frame/dialogs/params';
 
-/** What an address may carry about a person; it is nobody's marketing data. */
+/** URL parameters that may contain personal data, which must not be sent as marketing data. */
 const PERSONAL: readonly string[] = [
   'token',
   'memberToken',
@@ -13,7 +13,7 @@ const PERSONAL: readonly string[] = [
   ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
 ];
 
-/** Where the visit came from: the referring page, unless it is the shop itself, and the address's parameters. */
+/** Returns the referring page and the URL's parameters, unless the shopper came from another page of the shop. */
 export function trafficParams(
   referrer: string,
   { href, hostname }: Pick<Location, 'href' | 'hostname'>,

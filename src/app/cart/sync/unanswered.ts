@@ -1,19 +1,19 @@
 import type { RequestLines } from '../types';
 import { amountIn } from './server-line';
 
-/** So long may a request that got no answer still be on its way. */
+/** How long a request without a response may still reach the server. */
 const MAY_COME = 60_000;
 
-/** What a request carried that got no answer. */
+/** A request that got no response, or has none yet. */
 export interface Late {
   lines: RequestLines;
-  /** It isn't expected any more then. */
+  /** After this time, the request won't reach the server any more. */
   until: number;
 }
 
 export const late = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
-/** What requests carried that got no answer: until the cart is read, nobody knows whether the server has it. */
+/** Requests that got no response. Only reading the cart shows whether the server has applied their changes. */
 export class Unanswered {
   constructor(private requests: Late[] = []) {}
 
@@ -21,18 +21,18 @@ export class Unanswered {
     return this.requests;
   }
 
-  /** The cart has been read. Some may still be on their way. */
+  /** Call this when the cart has been read. Keeps only requests that may still reach the server. */
   noteRead(): void {
     this.requests = this.requests.filter(({ until }) => Date.now() < until);
   }
 
-  /** One of them carried the line, and wanted so much of it if that is given. */
+  /** Whether one of the requests contained the line, with this quantity if one is given. */
   has(key: string, quantity?: number): boolean {
     const lines = this.requests.flatMap(({ lines: { [key]: line } }) => line ?? []);
     return lines.some(line => quantity === undefined || amountIn(line) === quantity);
   }
 
-  /** Those of another tab, as far as this one sees to their lines. */
+  /** Takes over another tab's unanswered requests, but only the lines that this tab has changes for. */
   learn(requests: Late[], isOurs: (key: string) => boolean): void {
     for (const { lines, until } of requests) {
       const ours = Object.entries(lines).filter(([key]) => isOurs(key));
@@ -40,7 +40,7 @@ export class Unanswered {
     }
   }
 
-  /** Another tab sees to the line from now on. */
+  /** Removes a line from all requests, because another tab sends it now. */
   forget(key: string): void {
     for (const { lines } of this.requests) delete lines[key];
   }

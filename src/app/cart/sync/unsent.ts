@@ -10,34 +10,34 @@ import { type Late, late } from './unanswered';
 import { isOld, linesOf } from './waiting';
 
 const KEY = 'unsentCartLines';
-/** What is set aside for a shopper who isn't here: their login has expired, or a link has logged in somebody else. */
+/** Key for changes of a shopper who is no longer logged in: the login expired, or a link logged in somebody else. */
 const ASIDE = 'unsentOfReturning';
 
-/** What is to be sent to a server's cart, or to a new one, as the device keeps it. */
+/** Unsent changes for the server's cart `cartId`, or for a new cart, as they are stored on the device. */
 interface Unsent {
-  /** Nobody else gets it. A guest's is of whoever logs in next. */
+  /** Only this shopper gets the changes. Without an owner, the next shopper who logs in gets them. */
   owner?: number;
   cartId?: number;
   keptAt?: number;
   lines: RequestLines;
-  /** How much that cart had of each, as far as this device knew. */
+  /** The server's last known quantity of each line. */
   there: Record<string, number>;
-  /** When each was changed. */
+  /** When each line was changed. */
   at: Record<string, number>;
-  /** Keys of those whose quantity was typed. */
+  /** Keys of the lines whose quantity the shopper typed. */
   typed: string[];
-  /** By how much, by line key and name. */
+  /** The quantity changes, by line key and id. */
   additions: Additions['byKey'];
-  /** What requests carried that had no answer. */
+  /** Requests that have no response yet, or got none. */
   sent: Late[];
-  /** What leaves the server's cart besides: everything else, or the lines with these keys. */
+  /** Which other lines to delete from the server's cart: all, or those with these keys. */
   unwanted?: Unwanted;
   unwantedUntil?: number;
-  /** All this is meant for the order that the cart edits. */
+  /** Whether the changes are meant for a placed order that is being edited in the cart. */
   isForOrder?: boolean;
 }
 
-/** What is stored for who is here. What is another shopper's waits until they are back. */
+/** Returns the stored changes. Another shopper's changes are set aside instead, until that shopper's next login. */
 function storedFor(owner?: number): string | null {
   const text = onDevice.getItem(KEY);
   const { owner: other = owner } = read(text);
@@ -47,10 +47,10 @@ function storedFor(owner?: number): string | null {
   return null;
 }
 
-/** Stores what the server hasn't confirmed, for the next start of the app. */
+/** Stores the changes that the server hasn't confirmed, for the next start of the app. */
 export function keepUnsent(changes: Changes, cartId?: number): void {
   const stored = storedFor(changes.owner);
-  // Another tab may have lines of its own to keep.
+  // Text that this tab hasn't stored comes from another tab.
   const others = stored === changes.stored ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
   if (others && hasNone) return void (changes.stored = null);
@@ -61,7 +61,7 @@ export function keepUnsent(changes: Changes, cartId?: number): void {
   else onDevice.removeItem(KEY);
 }
 
-/** What another tab has stored would be written over: this one sees to it as well. */
+/** Takes over the changes that another tab has stored, because this tab is about to overwrite them. */
 function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: Unsent): void {
   const { known, waiting } = changes;
   for (const [key, line] of Object.entries(lines)) {
@@ -83,7 +83,7 @@ function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: U
 function unsentOf(changes: Changes, cartId?: number): Unsent {
   const { additions, isForOrder, known, waiting } = changes;
   const underway = [...(changes.underway?.changes ?? [])];
-  // The request under way may fail.
+  // Includes the request in progress, because it may fail.
   const all = [...underway, ...waiting.all];
   const lines = linesOf(all);
   for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
@@ -104,13 +104,13 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
   };
 }
 
-/** Begins with what an earlier page left to be sent to that cart. */
+/** Replaces the changes here with those that an earlier page left unsent, as far as they apply to this cart. */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
   changes.stored = storedFor(changes.owner);
   begin(changes, unsentIn(changes.stored, cartId));
 }
 
-/** The same with what has waited for who is back by now. Answers the cart that they go on with. */
+/** Restores the changes that waited for this shopper's next login. Returns the id of the cart to continue with. */
 export function takeBack(changes: Changes, cartId?: number): number | undefined {
   const unsent = read(onDevice.getItem(ASIDE));
   if (!unsent.owner || unsent.owner !== changes.owner) return cartId;
@@ -119,8 +119,8 @@ export function takeBack(changes: Changes, cartId?: number): number | undefined 
     begin(changes, unsent);
     return unsent.cartId;
   }
-  // They have begun another cart meanwhile. If the two are merged, what this one has of a product wins: it gets only what
-  // the other hadn't.
+  // The shopper has begun another cart meanwhile. If the two carts are merged, the new cart's quantities win. So the
+  // new cart gets only products that the old cart didn't have yet.
   const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
   if (!unsent.isForOrder) changes.add(additionsBeyond({}, Object.fromEntries(news)));
   return cartId;
@@ -139,12 +139,13 @@ function begin(changes: Changes, unsent: Unsent): void {
   }
 }
 
-/** What was stored, as far as it concerns that cart. */
+/** Returns the stored changes that apply to this cart. */
 function unsentIn(text: string | null, cartId?: number): Unsent {
   const stored = read(text);
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
-  // Another cart has been begun meanwhile, or has taken this one's place: what was put in and this one never got joins it.
+  // The changes were for another cart, or for one that had yet to be created. Keeps only products that were added.
+  // Drops those for an edited order, those that the other cart may have received, and old additions to its lines.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));

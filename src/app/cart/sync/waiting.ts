@@ -1,18 +1,18 @@
 import type { CartLine, RequestLine, RequestLines } from '../types';
 import { serverLine } from './server-line';
 
-/** What has waited longer gives way to what another device has made of the line since. What was put in never does. */
+/** After this time, a change is dropped if another device has changed the line since. New lines are always sent. */
 const HOLDS_FOR = 60 * 60_000;
 
 export const isOld = (at = Date.now()): boolean => Date.now() - at > HOLDS_FOR;
 
-/** What is to be sent of one line. */
+/** A change of one line that has to be sent. */
 export interface Change {
-  /** Only for a line that isn't here: its deletion, or how it was before a reload. */
+  /** Only for a line that isn't in the cart here: its deletion, or its state before a reload. */
   line?: RequestLine;
-  /** When it was made. */
+  /** When the change was made. */
   at: number;
-  /** The shopper has typed how much there is to be: that holds, whatever other devices have made of the line. */
+  /** Whether the shopper typed the quantity. It then replaces another device's quantity, unless the change is old. */
   isTyped?: boolean;
 }
 
@@ -31,13 +31,13 @@ export class Waiting extends Map<string, Change> {
     this.set(key, { ...change, at });
   }
 
-  /** The line as the shopper wants it. */
+  /** Returns the line as the shopper wants it. */
   wanted(key: string): RequestLine | undefined {
     const { [key]: line } = this.lines;
     return line ? serverLine(line) : this.get(key)?.line;
   }
 
-  /** All as they are sent: in the order of the lines, which decides what a limit of the server hits; then what isn't here. */
+  /** All changes, those of lines here first. Their order decides which lines exceed a limit of the server. */
   get all(): [string, SentChange][] {
     const here = Object.keys(this.lines).filter(key => this.has(key));
     return [...new Set([...here, ...this.keys()])].map(key => [key, { ...this.get(key)!, line: this.wanted(key)! }]);
