@@ -13,7 +13,7 @@ test.beforeEach(async ({ page, demo }) => {
   await page.goto('/user-edit');
 });
 
-test('details are saved, and what was typed stays when they can’t be', async ({ page, demo }) => {
+test('changed personal details are saved, and stay in the form if saving fails', async ({ page, demo }) => {
   await press(page, 'Personal details');
   const save = page.getByRole('button', { name: 'Save' });
   await expect(save).toHaveCount(0);
@@ -39,7 +39,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await press(page, 'OK');
   await expect(page.getByLabel('First Name')).toHaveValue('Danit');
   demo.fail('/users/501', 200);
-  // Another tab has saved it meanwhile.
+  // Another tab has saved a new street and last name meanwhile.
   shopper(demo).addresses![0].street = 'Dizengoff St';
   shopper(demo).lastName = 'Cohen';
   await save.click();
@@ -61,7 +61,7 @@ test('details are saved, and what was typed stays when they can’t be', async (
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
-test('the key that says "next" leads to the next field, and a slow press on the button isn’t lost', async ({
+test('Enter moves to the next field, and a slow click on “Save” counts although a field has an error', async ({
   page,
 }) => {
   await press(page, 'Personal details');
@@ -72,7 +72,7 @@ test('the key that says "next" leads to the next field, and a slow press on the 
 
   await type(page.getByLabel('Home phone'), '03-555');
   const save = (await page.getByRole('button', { name: 'Save' }).boundingBox())!;
-  // Near its edge: what is wrong with the field that is left would push it away.
+  // Near the button's top edge: an error that appeared during the click would push the button away from the mouse.
   await page.mouse.move(save.x + 60, save.y + 4);
   await page.mouse.down();
   await page.waitForTimeout(200);
@@ -81,10 +81,7 @@ test('the key that says "next" leads to the next field, and a slow press on the 
   await expect(page.getByLabel('Home phone')).toBeFocused();
 });
 
-test('who saves a new phone number sees that it is being saved, and types nothing that gets lost', async ({
-  page,
-  demo,
-}) => {
+test('while a new phone number is being saved, “Save” is busy and the form can’t be edited', async ({ page, demo }) => {
   await press(page, 'Personal details');
   await type(page.getByLabel('Home phone'), '035550142');
   const answer = await hold(page, /users\/501\?/);
@@ -98,7 +95,7 @@ test('who saves a new phone number sees that it is being saved, and types nothin
   expect(shopper(demo).phones).toContainEqual(expect.objectContaining({ phoneNumber: '035550142' }));
 });
 
-test('a name is saved while the address is looked up, and all is well though the record can’t be read again', async ({
+test('a new name is saved while the stored address is being looked up, even if reading the account fails', async ({
   page,
   demo,
 }) => {
@@ -118,7 +115,7 @@ test('a name is saved while the address is looked up, and all is well though the
   expect(shopper(demo).firstName).toBe('Danit');
 });
 
-test('a house number that is typed while the address is looked up is saved', async ({ page, demo }) => {
+test('a house number is saved if it is typed while the stored address is being looked up', async ({ page, demo }) => {
   const answer = await hold(page, /addresses\/cities/);
   await page.reload();
   await press(page, 'Address');
@@ -128,7 +125,7 @@ test('a house number that is typed while the address is looked up is saved', asy
   await expect.poll(() => String(shopper(demo).addresses![0].houseNumber)).toBe('15');
 });
 
-test('a record that couldn’t be read can’t be overwritten', async ({ page, demo }) => {
+test('if the account can’t be loaded, “Retry” appears instead of an empty form', async ({ page, demo }) => {
   demo.fail('/users/501', 503);
   await page.reload();
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
@@ -139,13 +136,13 @@ test('a record that couldn’t be read can’t be overwritten', async ({ page, d
   await expect(page.getByLabel('First Name')).toHaveValue('Dana');
 });
 
-test.describe('where the retailer has an address form of its own', () => {
+test.describe('in a shop with its own address form', () => {
   test.use({
     settings: { isAddressVerificationEnabled: true, isGoogleMapDropPinAllow: true },
     retailer: { deliveryAreaMethod: 4, hasAddressSettings: true },
   });
 
-  test('an address comes from the suggestions, or from a pin on the map', async ({ page, demo }) => {
+  test('an address can be chosen from the suggestions, or with a pin on the map', async ({ page, demo }) => {
     await press(page, 'Address');
     const line = page.getByRole('combobox', { name: 'Address' });
     await line.fill('Diz');
@@ -155,7 +152,7 @@ test.describe('where the retailer has an address form of its own', () => {
       .tap();
     await press(page, 'Save');
     const notice = page.getByRole('alertdialog');
-    // A street alone may lie in several areas, but its place is known.
+    // No house number is needed, because the maps service knows the place of the chosen suggestion.
     await expect(notice).toContainText('have been changed');
     await press(page, 'OK');
     expect(shopper(demo).addresses![0].text1).toContain('Dizengoff');
@@ -168,7 +165,7 @@ test.describe('where the retailer has an address form of its own', () => {
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 
-  test('what else was typed is there again after the phone app’s map', async ({ page }) => {
+  test('in the phone app, other typed fields are restored when the shopper returns from the map', async ({ page }) => {
     await inShell(page);
     await page.goto('/user-edit');
     await press(page, 'Personal details');
@@ -185,7 +182,7 @@ test.describe('where the retailer has an address form of its own', () => {
   });
 });
 
-test('a card goes once the shopper is sure', async ({ page, demo }) => {
+test('a stored card is deleted after a confirmation, even if the response gets lost', async ({ page, demo }) => {
   const cards = [4242, 1881].map((digits, id) => ({ id, lastFourDigits: String(digits) }));
   shopper(demo).creditCards = cards;
   await page.reload();
@@ -208,20 +205,20 @@ test('a card goes once the shopper is sure', async ({ page, demo }) => {
   await expect(page.getByText('1881')).toHaveCount(0);
 });
 
-test.describe('where no cards are kept', () => {
+test.describe('in a shop that doesn’t store cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
-  test('the other sections are there', async ({ page }) => {
+  test('the account screen opens without the section “Payment”', async ({ page }) => {
     await press(page, 'Personal details');
     await expect(page.getByLabel('First Name')).toHaveValue('Dana');
     await expect(page.getByRole('button', { name: 'Payment', exact: true })).toBeHidden();
   });
 });
 
-test('a request becomes a ticket, and a comment goes with its file', async ({ page, demo }) => {
+test('a shopper can add a comment with a file to a ticket, and send a new request', async ({ page, demo }) => {
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
-  // The retailer’s clock, whatever the device’s.
+  // The time in the retailer’s time zone, not in that of the device.
   await expect(page.getByText('03/11/2025 11:12').first()).toBeVisible();
   await press(page, 'Add comment');
   await page.getByRole('dialog').getByRole('textbox').fill('Here is a picture');
@@ -247,7 +244,7 @@ test('a request becomes a ticket, and a comment goes with its file', async ({ pa
   await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
-test('what customer service has answered meanwhile shows when the shopper is back', async ({ page, demo }) => {
+test('a new reply from customer service appears when the shopper returns to the page', async ({ page, demo }) => {
   await page.clock.install();
   await press(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
@@ -258,7 +255,9 @@ test('what customer service has answered meanwhile shows when the shopper is bac
   await expect(page.getByText('We’ll bring you another.')).toBeVisible();
 });
 
-test('a message whose answer gets lost is known to have arrived, or not known', async ({ page }) => {
+test('if a sent message gets no response, an alert says that it has arrived, or that this is unknown', async ({
+  page,
+}) => {
   await page.route(/contactUs/, async route => {
     await route.fetch();
     await route.abort();
@@ -280,7 +279,10 @@ test('a message whose answer gets lost is known to have arrived, or not known', 
   await expect(message).toHaveValue('And my eggs?');
 });
 
-test('the account is deleted after a captcha, a mailed code and a word', async ({ page, demo }) => {
+test('deleting the account requires a captcha, a code sent by email, and the typed word CONFIRM', async ({
+  page,
+  demo,
+}) => {
   await press(page, 'Delete account');
   const next = page.getByRole('button', { name: 'Next' });
   await expect(next).toBeDisabled();

@@ -2,7 +2,10 @@ import { expect, logIn, test } from './shop.ts';
 
 test.use({ retailer: { policyEnforcementModeId: 3 }, settings: { isUserVerificationActive: true } });
 
-test('who has not consented to the privacy policy is asked, and cannot get round it', async ({ page, demo }) => {
+test('a shopper who hasn’t accepted the privacy policy can’t close the dialog that asks for it', async ({
+  page,
+  demo,
+}) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.policyApprovalTime = null;
   await logIn(page, demo);
@@ -26,7 +29,7 @@ test('who has not consented to the privacy policy is asked, and cannot get round
 test.describe('in a shop for offices', () => {
   test.use({ retailer: { status: 4 }, settings: { registrationDomainsEnabled: true } });
 
-  test('who registers goes on with that in a page that loads anew', async ({ page }) => {
+  test('the “Sign up” tab stays selected after a reload', async ({ page }) => {
     await page.goto('/');
     const tab = page.getByRole('tab', { name: 'Sign up' });
     await tab.click();

@@ -10,7 +10,7 @@ const verified = {
 
 test.use({ settings: { orderFinishedText: null } });
 
-/** Somebody who has never ordered, with something in the cart. */
+/** Logs in a new shopper without a phone number or an address, who has products in the cart. */
 test.beforeEach(async ({ page, demo }) => {
   const { shoppers } = demo.state;
   shoppers.push({ ...shoppers[0], id: 700, firstName: 'Gal', lastName: 'Peretz', phones: [], addresses: [] });
@@ -18,7 +18,9 @@ test.beforeEach(async ({ page, demo }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroTypedAreaText', 'Tel Aviv'));
 });
 
-test('a new shopper fills in a phone number and a street', async ({ page }) => {
+test('in the checkout, a new shopper only has to enter a phone number, a street and a house number', async ({
+  page,
+}) => {
   await page.goto('/cart/checkout/delivery/address');
   const form = page.locator('#address_form');
   await expect(field(page, 'City')).toHaveValue('Tel Aviv');
@@ -45,10 +47,10 @@ test('a new shopper fills in a phone number and a street', async ({ page }) => {
   await expect(page.getByLabel('Mobile')).toHaveValue('0501234567');
 });
 
-test.describe('where a map finds the area', () => {
+test.describe('in a shop that finds the delivery area with the maps service', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
-  test('each address that may be several is asked about, and once', async ({ page }) => {
+  test('each ambiguous address opens the dialog “Did you mean?” once', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await type(page.getByLabel('Mobile'), '0501234567');
     for (const [street, city] of [
@@ -70,7 +72,7 @@ test.describe('where a map finds the area', () => {
   });
 });
 
-test.describe('where the maps service checks addresses', () => {
+test.describe('in a shop that checks addresses with the maps service', () => {
   test.use(verified);
 
   test('an unknown address can be replaced by a pin on the map', async ({ page }) => {
@@ -92,7 +94,7 @@ test.describe('where the maps service checks addresses', () => {
   });
 
   for (const path of ['/cart/checkout/delivery/address', '/account']) {
-    test(`a pin of the phone’s map isn’t put over what is typed after it in ${path}`, async ({ page }) => {
+    test(`“back” to ${path} doesn’t restore a pin that a typed address has replaced`, async ({ page }) => {
       await inShell(page);
       await page.goto(path);
       const address = page.locator(path === '/account' ? '#addressText-input' : '#address_input');
@@ -115,7 +117,7 @@ test.describe('where the maps service checks addresses', () => {
     });
   }
 
-  test('a lost suggestion disturbs nobody who types, and "Next" says that nobody could be asked', async ({
+  test('if the suggestions fail to load, no alert appears during typing, but one appears after “Next”', async ({
     page,
     demo,
   }) => {
@@ -136,7 +138,7 @@ test.describe('where the maps service checks addresses', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('who took a suggestion gets no other list over the next fields, however late the map says more', async ({
+  test('the suggestions stay closed after one is chosen, even if the maps service sends its details late', async ({
     page,
     demo,
   }) => {
@@ -154,7 +156,7 @@ test.describe('where the maps service checks addresses', () => {
     await expect(offer).toBeVisible();
   });
 
-  test('an address is kept in the account with all that the maps service says of it, however late', async ({
+  test('a suggested address is saved with its zip code and place id, even if the maps service sends them late', async ({
     page,
     demo,
   }) => {

@@ -8,7 +8,7 @@ const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
 const box = (place: Locator) => place.locator('qv-line-quantity').getByRole('textbox');
 
-test('an amount that is typed slowly stays as it is typed, and is what the cart gets', async ({ page, demo }) => {
+test('a weight isn’t changed while it is typed slowly, and reaches the server’s cart', async ({ page, demo }) => {
   await page.goto('/search/gouda');
   const gouda = tile(page, GOUDA);
   await gouda.getByRole('button', { name: 'Add' }).click();
@@ -22,7 +22,7 @@ test('an amount that is typed slowly stays as it is typed, and is what the cart 
     await expect(amount).toHaveValue(text);
   }
   await amount.press('Enter');
-  // Whoever has only taken out the old number hasn't said anything yet.
+  // If the shopper only deletes the number, the old quantity returns.
   await amount.click();
   for (let keys = 3; keys; keys--) await amount.press('Backspace', { delay: SLOWLY });
   await amount.press('Tab');
@@ -30,7 +30,10 @@ test('an amount that is typed slowly stays as it is typed, and is what the cart 
   await expect.poll(() => cart(demo)).toEqual([`${GOUDA} 0.7 units`]);
 });
 
-test('there is no half a bag, nor fifteen for one and a half', async ({ page, demo }) => {
+test('an alert refuses the quantity 1.5 of a product sold by the piece, and the old quantity returns', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/search/rice');
   const rice = tile(page, 'Basmati rice');
   await rice.getByRole('button', { name: 'Add' }).click();
@@ -45,7 +48,7 @@ test('there is no half a bag, nor fifteen for one and a half', async ({ page, de
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 12 units']);
 });
 
-test('a saved list keeps a product whose amount is being typed anew', async ({ page, demo }) => {
+test('a shopping list keeps a product whose quantity is deleted and typed again', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/shop-lists/1');
   const milk = page.locator('list-item', { hasText: 'Fresh milk 3%' });
@@ -74,7 +77,7 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Penne rigate')).toBeVisible();
   });
 
-  test('a finger that goes on tapping takes out one product, and none of the next', async ({ page, demo }) => {
+  test('repeated taps on “–” remove only one product, not the next one that moves up', async ({ page, demo }) => {
     const { x, y } = (await line(page, 'Basmati rice').locator('.action-decrease').boundingBox())!;
     const tap = (times: number) =>
       page.evaluate(
@@ -83,7 +86,7 @@ test.describe('in a cart of three products', () => {
           const begin = performance.now();
           for (let tap = 0; tap < times; tap++) {
             const click = new PointerEvent('click', at);
-            // A finger keeps its pace, however busy the phone is.
+            // The time of a real tap doesn't depend on how busy the phone is.
             Object.defineProperty(click, 'timeStamp', { value: begin + 260 * tap });
             document.elementFromPoint(x, y)!.dispatchEvent(click);
             await new Promise(resolve => setTimeout(resolve, 260));
@@ -99,7 +102,9 @@ test.describe('in a cart of three products', () => {
     await expect.poll(() => cart(demo)).toEqual(['Jasmine rice 3 units', 'Penne rigate 3 units']);
   });
 
-  test('who doesn’t see it hears what a key has done, and goes on with what follows', async ({ page }) => {
+  test('a screen reader announces each new quantity, and the focus moves to the next line after a removal', async ({
+    page,
+  }) => {
     const rice = line(page, 'Basmati rice');
     await rice.getByRole('button', { name: 'Increase the amount Basmati rice' }).press('Enter');
     await expect(said(page)).toHaveText('Basmati rice quantity 4');
@@ -114,17 +119,20 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
   });
 
-  test('more than there is stays to be mended, beside what the cart holds and costs', async ({ page, demo }) => {
+  test('a quantity above the stock stays in its field, next to the quantity that is in the cart', async ({
+    page,
+    demo,
+  }) => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
-    // A request that leaves between two keys takes along what is typed by then, which the cart would hold afterwards.
+    // Waits until no request is due: one sent between two keys would store only a part of the typed number.
     await page.waitForLoadState('networkidle');
     await type(box(rice), '600');
-    // What the cart holds instead comes only after the message has been read.
+    // Slow responses, so that the message is closed before the app learns which quantity the cart holds instead.
     const [path] = [...demo.state.carts.keys()].map(id => `/carts/${id}`);
     demo.delay(path, 3000);
     await checkout.click();
-    // Whoever was about to order reads it first.
+    // This message opens instead of the checkout.
     await expect(page.getByRole('dialog')).toContainText('no more than 500');
     await page.getByRole('dialog').getByRole('button').last().click();
     await expect(checkout).toHaveAttribute('aria-busy', 'true');
@@ -144,7 +152,7 @@ test.describe('in a cart of three products', () => {
     [320, 256],
     [844, 200],
   ]) {
-    test(`bars leave room for the lines in a window of ${width} by ${height}`, async ({ page }) => {
+    test(`no bar covers the focused quantity field in a window of ${width} by ${height}`, async ({ page }) => {
       const amount = box(line(page, 'Jasmine rice'));
       await amount.click();
       // The phone's keyboard takes the rest of the screen.

@@ -6,11 +6,11 @@ type Entry = Record<string, unknown> & {
   ecommerce?: { item_list_name: string; items: { index: number }[] };
 };
 
-/** What the tag manager has been given. */
+/** Returns all entries that the app has pushed into the data layer for the tag manager. */
 const queue = (page: Page) =>
   page.evaluate(() => JSON.parse(JSON.stringify((window as unknown as { dataLayer: unknown[] }).dataLayer)) as Entry[]);
 
-/** Looks for milk on the home screen, and takes two. */
+/** Searches for milk and adds two bottles to the cart. */
 async function takeMilk(page: Page): Promise<void> {
   const search = page.locator('#search input');
   await search.click();
@@ -29,7 +29,11 @@ test.use({
   retailer: { googleTagManagerId: 'GTM-1', googleAnalyticsId: 'G-1' },
 });
 
-test('marketing sees the whole way from the home screen to the order', async ({ page, demo, inApp }) => {
+test('the data layer gets all events from the home screen to the order, but no token or card data', async ({
+  page,
+  demo,
+  inApp,
+}) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
   ];
@@ -62,7 +66,8 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   await expect.poll(async () => (await queue(page)).at(-1)).toMatchObject(finish);
   const entries = await queue(page);
   const events = entries.filter(({ event }) => event && event !== 'qv_debug');
-  // A step of the checkout tells again whenever the cart is saved; what lies between products is drawn by lot.
+  // Promotions between products are placed at random, so their events are ignored. The steps of the checkout repeat their
+  // events whenever the cart is saved, so each name counts only once.
   const others = ['virtual_page_view', 'view_promotion'];
   const names = events.map(({ event }) => event!).filter(name => !others.includes(name));
   expect([...new Set(names)]).toEqual([
@@ -107,7 +112,10 @@ test('marketing sees the whole way from the home screen to the order', async ({ 
   expect(JSON.stringify(entries)).not.toMatch(/token|987|4242/);
 });
 
-test('who loads the checkout anew has seen the cart only once back there', async ({ page, demo }) => {
+test('after a reload of the checkout, “view_cart” is sent only when the shopper returns to the cart', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   const names = async () => (await queue(page)).flatMap(({ event }) => event ?? []);
@@ -119,7 +127,7 @@ test('who loads the checkout anew has seen the cart only once back there', async
   expect(entries.findIndex(({ event }) => event === 'view_cart')).toBeGreaterThan(seen);
 });
 
-test('marketing hears of a search once more when it is narrowed', async ({ page }) => {
+test('filtering the results of a search sends the event “search” again', async ({ page }) => {
   const searches = async () => (await queue(page)).filter(({ event }) => event === 'search').length;
   await page.goto('/search/milk');
   await expect.poll(searches).toBe(1);
@@ -128,10 +136,10 @@ test('marketing hears of a search once more when it is narrowed', async ({ page 
   await expect.poll(searches).toBe(2);
 });
 
-test.describe('a shopper who refuses', () => {
+test.describe('if the shopper refuses cookies', () => {
   test.use({ retailer: { googleTagManagerId: 'GTM-1', isCookieWallEnabled: true } });
 
-  test('shops as everybody does, and nobody hears of it', async ({ page, demo }) => {
+  test('the shop works, and no analytics data is sent', async ({ page, demo }) => {
     const asked: string[] = [];
     page.on('request', request => asked.push(request.url()));
     await page.goto('/');

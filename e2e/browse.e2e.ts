@@ -10,20 +10,20 @@ async function openFilters(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Filters' }).click();
 }
 
-test('a list comes page by page, each product once, and is there again after "back"', async ({ page }) => {
+test('a product list loads page by page, and “back” restores it without new requests', async ({ page }) => {
   const asked = requests(page, categoryList);
   await page.goto('/categories/100/products');
   const seen = new Set<string>();
   await expect(async () => {
     const shown = await page.locator('[id^=product_line_]').evaluateAll(links => links.map(({ id }) => id));
     for (const id of shown) seen.add(id);
-    // Anew from the top at the end: on a busy machine some may have been passed before they were drawn.
+    // At the end, starts again from the top, as a busy machine may have scrolled past products before it drew them.
     await page.locator('#main').evaluate(main => {
       const { scrollTop } = main;
       main.scrollBy(0, 700);
       if (main.scrollTop === scrollTop) main.scrollTop = 0;
     });
-    // The last page is the one that is empty.
+    // The last request begins after the last product, and gets an empty page.
     expect(Number(asked.at(-1)?.['from'])).toBe(seen.size);
     expect(seen.size % 20).toBeGreaterThan(0);
   }).toPass({ intervals: [100] });
@@ -39,7 +39,7 @@ test('a list comes page by page, each product once, and is there again after "ba
   expect(asked).toHaveLength(from.length);
 });
 
-test('"back" from another search leads to the same place among the results', async ({ page }) => {
+test('“back” from a second search restores the first search and its scroll position', async ({ page }) => {
   const main = page.locator('#main');
   const search = page.locator('#search input');
   await page.goto('/search/milk');
@@ -54,7 +54,7 @@ test('"back" from another search leads to the same place among the results', asy
   await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
-test('a reload leaves the shopper where they were in the list, and a link leads to its top', async ({ page }) => {
+test('a reload keeps the scroll position of a list, and another screen opens at its top', async ({ page }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   const main = page.locator('#main');
@@ -67,7 +67,7 @@ test('a reload leaves the shopper where they were in the list, and a link leads 
   await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
-test('filters and the order go into the request and the address, and survive a reload', async ({ page, demo }) => {
+test('filters and sorting are part of the request and of the URL, and survive a reload', async ({ page, demo }) => {
   const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
   demo.state.tree[0].categorySort = [fromRetailer];
   await page.goto('/categories/100/products');
@@ -106,7 +106,7 @@ test('filters and the order go into the request and the address, and survive a r
   await expect(tiles(page).nth(4)).toBeVisible();
 });
 
-test('a list can be narrowed although the first answer about that was lost', async ({ page }) => {
+test('a list can be filtered even if the first request for its filters fails', async ({ page }) => {
   await page.route(/\/products\/filters/, route => route.abort(), { times: 1 });
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
@@ -114,7 +114,9 @@ test('a list can be narrowed although the first answer about that was lost', asy
   await expect(page.getByRole('dialog').getByRole('button', { name: 'Gluten-free' })).toBeVisible();
 });
 
-test('a list narrowed from far down begins at its beginning, and says how much it holds', async ({ page }) => {
+test('filtering a scrolled list returns to its top, and a screen reader announces the number of results', async ({
+  page,
+}) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   await page.locator('#main').evaluate(main => (main.scrollTop = 1500));
@@ -134,7 +136,7 @@ test('a list narrowed from far down begins at its beginning, and says how much i
   await expect.poll(gap).toBe(0);
 });
 
-test('"back" closes the filters, then leaves the list', async ({ page }) => {
+test('the first “back” closes the filters, the second leaves the list', async ({ page }) => {
   await page.goto('/categories?level1=100&level2=110');
   await page.getByRole('button', { name: 'Citrus' }).click();
   await openFilters(page);
@@ -147,7 +149,7 @@ test('"back" closes the filters, then leaves the list', async ({ page }) => {
   await expect(page).toHaveURL(/\/categories\?level1/);
 });
 
-test('a menu keeps its families together, under their headings', async ({ page }) => {
+test('a menu category has a heading for each group of products, and can’t be sorted', async ({ page }) => {
   const asked = requests(page, categoryList);
   await page.goto('/categories/1300/products');
   await expect(page.getByRole('heading', { name: 'Sandwiches' })).toBeVisible();
@@ -157,7 +159,7 @@ test('a menu keeps its families together, under their headings', async ({ page }
   await expect(page.getByText('Sort by')).toHaveCount(0);
 });
 
-test('an answer to older filters never shows', async ({ page, demo }) => {
+test('a late response for filters that have changed since is never shown', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   await openFilters(page);
@@ -177,19 +179,22 @@ test('an answer to older filters never shows', async ({ page, demo }) => {
   expect([...shown]).not.toContain('Strawberries');
 });
 
-test('"back" out of the filters leaves the search in its field', async ({ page }) => {
+test('closing the filters with “back” keeps the text in the search field', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/search/milk');
   await openFilters(page);
   await page.getByRole('dialog').waitFor();
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // So long the field keeps what the next screen doesn't need.
+  // When the shopper leaves the search, the field is emptied after 100 ms.
   await page.waitForTimeout(200);
   await expect(page.locator('app-header input')).toHaveValue('milk');
 });
 
-test('an empty list offers to clear its filters; a failed one to try again', async ({ page, demo }) => {
+test('an empty list has a button that clears its filters, and a list that failed to load has “Retry”', async ({
+  page,
+  demo,
+}) => {
   const filters = JSON.stringify({ family: [112], brand: [1] });
   await page.goto(`/categories/100/products?filters=${encodeURIComponent(filters)}`);
   await expect(page.getByText("We couldn't find any products")).toBeVisible();
@@ -208,12 +213,12 @@ test('an empty list offers to clear its filters; a failed one to try again', asy
 test.describe('the search field', () => {
   const panel = (page: Page) => page.locator('#qv_search_autocomplete');
 
-  test('suggests products that go into the cart on the spot', async ({ page }) => {
+  test('suggests products that can be added to the cart right there', async ({ page }) => {
     const asked = requests(page, /autocomplete$/);
     await page.goto('/categories');
     await page.locator('#search input').click();
     await expect(panel(page)).toContainText('Popular now');
-    // Too quickly to be searched for letter by letter, however busy the machine.
+    // Types faster than the delay before a request, even on a busy machine, so that only “mil” is requested.
     await page.locator('#search input').evaluate((input: HTMLInputElement) => {
       for (const text of ['m', 'mi', 'mil']) {
         input.value = text;
@@ -234,7 +239,7 @@ test.describe('the search field', () => {
     await expect(panel(page)).toBeHidden();
     await expect(tiles(page).first()).toBeVisible();
 
-    // The suggestions lie behind the results, which the picture flies from.
+    // The picture that flies to the cart has the size of the tapped tile, not of the hidden suggestion.
     const widths = await page.evaluateHandle(() => {
       const seen: number[] = [];
       const isFlying = (node: Node) => node instanceof HTMLElement && node.matches('.fly-cart');
@@ -250,7 +255,7 @@ test.describe('the search field', () => {
   });
 
   for (const way of ['Escape', 'back']) {
-    test(`has its suggestions in place when a product of theirs is closed by ${way}`, async ({ page }) => {
+    test(`shows its suggestions unchanged after a suggested product is closed with ${way}`, async ({ page }) => {
       await page.goto('/categories');
       await page.getByRole('button', { name: 'Bakery' }).click();
       await page.locator('#search input').pressSequentially('milk', { delay: 120 });
@@ -270,7 +275,7 @@ test.describe('the search field', () => {
     });
   }
 
-  test('keeps its suggestions when one of them asks for the shopper’s age', async ({ page }) => {
+  test('keeps its suggestions when adding one of them opens the dialog about the shopper’s age', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').pressSequentially('wine', { delay: 120 });
@@ -291,7 +296,7 @@ test.describe('the search field', () => {
     }
   });
 
-  test('gives its suggestions up for "back", which then leaves the screen', async ({ page }) => {
+  test('closes its suggestions on the first “back”, and leaves the screen on the next one', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').click();
@@ -299,7 +304,7 @@ test.describe('the search field', () => {
     await page.goBack();
     await expect(panel(page)).toBeHidden();
     await expect(page).toHaveURL(/level1=300/);
-    // So does the field's own arrow; the next search begins afresh.
+    // The field's own “Back” button closes the suggestions, too, and empties the field.
     await page.locator('#search input').pressSequentially('milk');
     await expect(panel(page)).toContainText('Fresh milk');
     await page.locator('#search').getByRole('button', { name: 'Back' }).click();
@@ -309,7 +314,7 @@ test.describe('the search field', () => {
     await expect(page).toHaveURL(/categories$/);
   });
 
-  test('searches within a brand, and keeps the typed text', async ({ page }) => {
+  test('searches for the typed text among the products of a suggested brand', async ({ page }) => {
     const asked = requests(page, /branches.\d+.products$/);
     await page.goto('/categories');
     await page.locator('#search input').click();
@@ -337,7 +342,7 @@ test.describe('the search field', () => {
     await expect.poll(() => asked.at(-1)!['query']).toBe('');
   });
 
-  test('shows only the answer to what was typed last', async ({ page, demo }) => {
+  test('shows only suggestions for the text that was typed last', async ({ page, demo }) => {
     await page.goto('/categories');
     await page.locator('#search input').click();
     await expect(panel(page)).toHaveAttribute('aria-busy', 'false');
@@ -350,7 +355,7 @@ test.describe('the search field', () => {
     await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
     await page.waitForTimeout(1200);
     await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
-    // Nor is that one for a text whose own answer gets lost.
+    // If the request for a new text fails, the suggestions for the old text disappear.
     demo.fail('/autocomplete', 503);
     const lost = page.waitForResponse(/autocomplete/);
     await page.locator('#search input').fill('apples');
@@ -358,7 +363,7 @@ test.describe('the search field', () => {
     await expect(panel(page)).toBeHidden();
   });
 
-  test('keep nobody who goes on before they come', async ({ page, demo }) => {
+  test('lets Tab move the focus on while its suggestions are loading', async ({ page, demo }) => {
     demo.delay('/autocomplete', 2000);
     await page.goto('/categories');
     const field = page.locator('#search input');
@@ -368,7 +373,7 @@ test.describe('the search field', () => {
     await expect(page.locator('#my-cart')).toBeFocused();
   });
 
-  test('give way on Escape, so that the keyboard gets past them', async ({ page }) => {
+  test('closes its suggestions on Escape, so that Tab moves past them', async ({ page }) => {
     await page.goto('/categories');
     const field = page.locator('#search input');
     await field.fill('milk');
@@ -389,7 +394,7 @@ test.describe('the search field', () => {
   });
 });
 
-test('clearing the shop’s filters closes no dialog that was opened meanwhile', async ({ page }) => {
+test('the filters of a list stay open when saving the cleared global filters ends', async ({ page }) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
   await openFilters(page);
@@ -397,12 +402,14 @@ test('clearing the shop’s filters closes no dialog that was opened meanwhile',
   await page.getByRole('button', { name: 'Clear all' }).last().click();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(1);
-  // Longer than saving takes.
+  // By then, the cleared filters are saved.
   await page.waitForTimeout(1500);
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });
 
-test('the whole shop is filtered by what the shopper eats, and open lists follow', async ({ page }) => {
+test('global filters apply to the open list and the whole shop, and can be removed from a single list', async ({
+  page,
+}) => {
   await page.goto('/categories/200/products');
   await expect(tiles(page).first()).toBeVisible();
   const asked = requests(page, /\/products$/);
@@ -420,7 +427,7 @@ test('the whole shop is filtered by what the shopper eats, and open lists follow
   await page.goto('/search/milk');
   await expect(page.locator('.tools')).toContainText('Organic');
   await expect(tiles(page)).toHaveCount(1);
-  // For this list alone, also to who comes back to it.
+  // This removes the filter from this list only. “Back” to the list doesn't restore it.
   await page.getByRole('button', { name: 'Remove Organic' }).click();
   await expect(tiles(page).nth(1)).toBeVisible();
   await page.locator('#footer').getByText('Cart').click();

@@ -6,7 +6,7 @@ import { cart, expect, fillCard, hold, logIn, test, type } from './shop.ts';
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
-/** The shopper's latest order is in edit, with what it pays for its delivery. */
+/** Makes the cart edit the shopper's latest order, and adds the order's delivery fee to it. Returns the order. */
 function editLatest({ state }: Demo): Order {
   const order = state.orders.findLast(({ userId }) => userId === 501)!;
   const [shared] = state.carts.values();
@@ -34,7 +34,12 @@ test.beforeEach(async ({ page, demo }) => {
   await page.request.post(url, { data: { lines }, headers: { authorization: 'Bearer token' } });
 });
 
-test('the cart is the same after a reload, and on another device', async ({ page, browser, baseURL, demo }) => {
+test('changed quantities and comments survive a reload, and appear on another device', async ({
+  page,
+  browser,
+  baseURL,
+  demo,
+}) => {
   await page.goto('/cart');
   // 2 × 14.90, a case for 79 and half a kilo at 6.90
   await expect(total(page)).toContainText('112.25');
@@ -63,7 +68,7 @@ test('the cart is the same after a reload, and on another device', async ({ page
   }
 });
 
-test('the cart opens with what was added last, also behind a checkout that was reloaded', async ({ page, demo }) => {
+test('the cart opens at the line that was added last, even after a reload of the checkout', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   for (const { id } of demo.state.products.slice(0, 12)) {
     lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -74,7 +79,7 @@ test('the cart opens with what was added last, also behind a checkout that was r
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
-test('a cart that nearly fits opens at its top, and one that doesn’t at its end', async ({ page }) => {
+test('a cart that nearly fits the screen opens at its top, and a longer one at its end', async ({ page }) => {
   const main = page.locator('#main');
   const place = () => main.evaluate(e => [e.scrollTop, e.scrollHeight - e.clientHeight].map(Math.round));
   await page.goto('/cart');
@@ -87,7 +92,7 @@ test('a cart that nearly fits opens at its top, and one that doesn’t at its en
     [90, 90],
   ]) {
     await page.setViewportSize({ width, height: height + beyond - left });
-    // A reload would lead back to the place that the shopper had.
+    // Opens another screen first, because a reload of the cart would restore its scroll position.
     await page.goto('/specials');
     await page.goto('/cart');
     await expect(total(page)).toContainText('112.25');
@@ -95,7 +100,7 @@ test('a cart that nearly fits opens at its top, and one that doesn’t at its en
   }
 });
 
-test('in Arabic, a brand in Latin letters keeps clear of the size', async ({ page }) => {
+test('in Arabic, a brand in Latin letters doesn’t touch the size of the product', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '6'));
   await page.goto('/cart');
   const facts = line(page, 'Basmati rice').locator('.facts > span');
@@ -111,7 +116,7 @@ test('in Arabic, a brand in Latin letters keeps clear of the size', async ({ pag
   expect(brand.left - size.right).toBeGreaterThan(5);
 });
 
-test('letters twice as large cut neither a name in the cart nor a weight in a list', async ({ page, demo }) => {
+test('at a font size of 200%, names in the cart and weights in a list aren’t cut off', async ({ page, demo }) => {
   const name = 'Basmati rice from the foot of the mountains';
   demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.names[2].short = name;
   await page.addInitScript(() =>
@@ -125,7 +130,7 @@ test('letters twice as large cut neither a name in the cart nor a weight in a li
   expect(await page.getByText('Est. weight').first().evaluate(isWhole)).toBe(true);
 });
 
-test('a long cart is printed whole', async ({ page, demo }) => {
+test('a long cart is printed with all of its lines', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   const more = demo.state.products.slice(0, 60);
   for (const { id } of more) lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -138,17 +143,17 @@ test('a long cart is printed whole', async ({ page, demo }) => {
   expect(height).toBeGreaterThan(60 * more.length);
 });
 
-test('the button that works keeps its name for who can’t see it', async ({ page }) => {
+test('the button “Checkout” keeps its accessible name while it is busy', async ({ page }) => {
   await page.goto('/cart');
   await expect(line(page, 'Basmati rice')).toBeVisible();
-  // The checkout waits until the change is saved, which it never is.
+  // The checkout waits for this request, which never gets a response.
   await page.route(/\/carts\/\d+\?/, () => undefined);
   await line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
   await total(page).click();
   await expect(total(page)).toHaveAttribute('aria-busy', 'true');
 });
 
-test('quick taps show quantity, price and total that belong together', async ({ page }) => {
+test('during quick taps on “+”, the quantity, the price and the total always match', async ({ page }) => {
   await page.goto('/cart');
   const rice = line(page, 'Basmati rice');
   await expect(rice).toContainText('29.80');
@@ -170,7 +175,7 @@ test('quick taps show quantity, price and total that belong together', async ({ 
   );
 });
 
-test('what is taken out can be put back, until the whole cart is emptied', async ({ page, demo }) => {
+test('a removed product can be added again in its line, but not after “Clear cart”', async ({ page, demo }) => {
   await page.goto('/cart');
   const milk = line(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Reduce the amount' }).click();
@@ -187,7 +192,7 @@ test('what is taken out can be put back, until the whole cart is emptied', async
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
 
-test('what the keyboard comes to isn’t left behind the bars', async ({ page }) => {
+test('buttons and fields reached with Tab aren’t covered by the bars of the screen', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 600 });
   await page.goto('/cart');
   await line(page, 'Tomatoes').getByRole('button', { name: 'Increase the amount' }).focus();
@@ -202,14 +207,14 @@ test('what the keyboard comes to isn’t left behind the bars', async ({ page })
   }
 });
 
-test('the checkout waits until the cart can be had and is worth enough', async ({ page, demo }) => {
+test('the checkout opens only without sold-out products and above the minimum order', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
   await page.goto('/cart');
   await expect(line(page, 'Fresh milk 3%')).toContainText('Out of stock');
   await total(page).click();
   await page.getByRole('dialog').filter({ hasText: 'Fresh milk 3%' }).getByRole('button', { name: 'Confirm' }).click();
   const minimum = page.getByRole('alertdialog');
-  // Of 60, there are 33.25
+  // The minimum order is 60, and the cart is worth 33.25.
   await expect(minimum).toContainText('26.75');
   await minimum.getByRole('button', { name: 'OK' }).click();
   await expect(line(page, 'Fresh milk 3%')).toHaveCount(0);
@@ -222,7 +227,7 @@ test('the checkout waits until the cart can be had and is worth enough', async (
   await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
-test('an edited order goes on without what isn’t sold on its day, unless the store has begun with it', async ({
+test('updating an order removes what isn’t sold on its day, and fails once the store is collecting the order', async ({
   page,
   demo,
 }) => {
@@ -247,13 +252,13 @@ test('an edited order goes on without what isn’t sold on its day, unless the s
   await expect(notice).toContainText('We have started collecting your original order.');
   await expect(line(page, 'Basmati rice')).toContainText('Removed');
   await notice.getByRole('button', { name: 'Cancel update' }).click();
-  // What the order never had is for the next one.
+  // Products that the order never had stay in the cart for the next order.
   await expect
     .poll(() => [cart(demo), shared.editOrderId])
     .toEqual([[expect.stringMatching(/milk.* cases/)], undefined]);
 });
 
-test('an edited order becomes what the cart holds', async ({ page, demo }) => {
+test('“Update order” gives the edited order the products and the total of the cart', async ({ page, demo }) => {
   const order = editLatest(demo);
   const [shared] = demo.state.carts.values();
   await page.goto('/cart');
@@ -263,10 +268,10 @@ test('an edited order becomes what the cart holds', async ({ page, demo }) => {
   expect([order.itemsCount, order.totalAmount, demo.state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
 });
 
-test.describe('where a changed order needs its card once more', () => {
+test.describe('in a shop that asks for the card again when an order is changed', () => {
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 
-  test('the card is proved on its own page, and whoever turns back there changes nothing', async ({ page, demo }) => {
+  test('“Pay” on the card’s own page updates the order, and “Cancel” there doesn’t', async ({ page, demo }) => {
     const order = editLatest(demo);
     const before = order.totalAmount;
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -285,10 +290,10 @@ test.describe('where a changed order needs its card once more', () => {
     expect(order.totalAmount).not.toBe(before);
   });
 
-  test.describe('and keeps none', () => {
+  test.describe('and doesn’t store cards', () => {
     test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
 
-    test('its page asks for one at once', async ({ page, demo }) => {
+    test('the shopper enters a new card right after “Update order”', async ({ page, demo }) => {
       const order = editLatest(demo);
       const before = order.totalAmount;
       order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -302,7 +307,7 @@ test.describe('where a changed order needs its card once more', () => {
   });
 });
 
-test('what is offered in place of a missing product replaces it, though the cart has asked for others since', async ({
+test('a suggested product replaces a sold-out one, even if the cart has requested new suggestions since', async ({
   page,
   demo,
 }) => {

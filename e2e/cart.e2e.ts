@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { cart, chooseArea, expect, hold, logIn, shopWithRice, test } from './shop.ts';
 
-/** Puts products into the cart as an older version of the app left them on the device. */
+/** Stores products on the device as an older version of the app did. The shop adds them to the cart when it opens. */
 async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
   const lines = Object.entries(products).map(([id, quantity]) => {
     return { ...state.products.find(product => product.id === Number(id)), quantity };
@@ -22,7 +22,7 @@ const quantities = ({ state }: Demo) =>
 const tile = (page: Page, name: string) => page.locator('qv-product-tile', { hasText: name });
 const add = (page: Page, name: string) => tile(page, name).locator('.actions button').click();
 
-test('what was put into the cart without a connection is there when it comes back, also after a reload', async ({
+test('products added without a connection reach the server’s cart once it is back, and survive a reload', async ({
   page,
   demo,
 }) => {
@@ -44,7 +44,7 @@ test('what was put into the cart without a connection is there when it comes bac
   expect(quantities(demo)).toHaveLength(2);
 });
 
-test('a refused line is named, the others stay', async ({ page, demo }) => {
+test('a dialog says why the back end refused a line, and the other lines stay in the cart', async ({ page, demo }) => {
   await leave(page, demo, { 1002: 501, 1025: 1 });
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -54,14 +54,14 @@ test('a refused line is named, the others stay', async ({ page, demo }) => {
   expect(quantities(demo)).toEqual([[1025, 1]]);
 });
 
-test('a product that is no longer sold leaves the cart, which is told', async ({ page, demo }) => {
+test('a dialog names a product that is removed from the cart because it is no longer sold', async ({ page, demo }) => {
   demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
   await leave(page, demo, { 1002: 1, 1025: 1 });
   await page.goto('/');
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
 
-test('who comes straight to the checkout reads the notices on the way, and gets there', async ({
+test('a link to the checkout opens it even if a notice about a removed product appears first', async ({
   page,
   demo,
   beside,
@@ -83,7 +83,7 @@ test('who comes straight to the checkout reads the notices on the way, and gets 
   await expect(dialog).toBeHidden();
 });
 
-/** The shopper has a cart here, and another from elsewhere. */
+/** Logs a shopper in on a device with a guest's cart. The shopper has another cart at the back end. */
 async function leaveTwoCarts(page: Page, demo: Demo): Promise<void> {
   const line = (retailerProductId: number) =>
     new Map([[String(retailerProductId), { retailerProductId, quantity: 1 }]]);
@@ -96,7 +96,7 @@ async function leaveTwoCarts(page: Page, demo: Demo): Promise<void> {
   });
 }
 
-test('a shopper who has another cart chooses', async ({ page, demo }) => {
+test('a shopper with another cart at the back end can merge it with the cart on the device', async ({ page, demo }) => {
   await leaveTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -109,16 +109,16 @@ test('a shopper who has another cart chooses', async ({ page, demo }) => {
   ]);
 });
 
-test('who comes straight to the checkout isn’t asked about another cart', async ({ page, demo }) => {
+test('a link to the checkout opens no dialog about merging another cart', async ({ page, demo }) => {
   await leaveTwoCarts(page, demo);
   await page.goto('/cart/checkout/before');
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
-  // Time for a question that came with the cart.
+  // A dialog would open in this time, once the cart is loaded.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('a checkout that waits for the cart says so, and goes on after "Retry"', async ({ page, demo }) => {
+test('if the cart can’t be loaded, the checkout shows “Retry”, and continues after it', async ({ page, demo }) => {
   await leaveTwoCarts(page, demo);
   demo.fail('/carts/2', 500);
   await page.goto('/cart/checkout/before');
@@ -134,7 +134,7 @@ for (const [when, isUnderWay] of [
   ['before anything is sent', false],
   ['while the first request is under way', true],
 ] as const) {
-  test(`a tile’s "+" fills the cart, which is there after a reload ${when}`, async ({ page, demo }) => {
+  test(`products added with a tile’s “+” survive a reload ${when}`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');
     if (isUnderWay) demo.delay('/carts', 1500);
     const sent = isUnderWay && page.waitForRequest(/carts/);
@@ -144,13 +144,13 @@ for (const [when, isUnderWay] of [
     await page.reload();
     await expect(tile(page, 'Blueberries').locator('.actions')).toContainText('2');
     await page.waitForFunction(() => localStorage['serverCartId']);
-    // What the first request may have begun is a cart that nobody knows of.
+    // The interrupted first request may have created another cart, whose id no device knows.
     const own = await page.evaluate(() => Number(localStorage['serverCartId']));
     await expect.poll(() => cart(demo, own)).toEqual(['Blueberries 2 units']);
   });
 }
 
-test('a product that the back end fails on costs the shopper neither the cart nor the others', async ({
+test('if the back end fails because of one product, the other products stay in the cart and can be ordered', async ({
   page,
   demo,
 }) => {
@@ -173,11 +173,11 @@ test('a product that the back end fails on costs the shopper neither the cart no
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
 });
 
-test('a cart that can’t be had says so, and comes with "Retry"', async ({ page, demo }) => {
+test('if the cart can’t be loaded, the cart screen shows “Retry”, and then the products', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
-  // What isn't known to be saved, the device shows by itself.
+  // Waits until the device knows that the product is saved. It shows unsaved products even without the back end.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 500);
   await page.goto('/cart');
@@ -188,7 +188,7 @@ test('a cart that can’t be had says so, and comes with "Retry"', async ({ page
   await expect(page.locator('cart-line')).toContainText('Blueberries');
 });
 
-test('two tabs of a visitor fill one cart', async ({ page, context, demo }) => {
+test('two tabs of a guest add products to the same cart', async ({ page, context, demo }) => {
   const other = await context.newPage();
   for (const tab of [page, other]) await tab.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
@@ -200,7 +200,11 @@ test('two tabs of a visitor fill one cart', async ({ page, context, demo }) => {
   expect(demo.state.carts.size).toBe(1);
 });
 
-test('two tabs of a visitor that begin at the same moment begin one cart', async ({ page, context, demo }) => {
+test('two tabs of a guest create only one cart if both add their first product at the same moment', async ({
+  page,
+  context,
+  demo,
+}) => {
   const other = await context.newPage();
   for (const tab of [page, other]) await tab.goto('/search/milk');
   demo.delay('/carts', 1000);
@@ -209,14 +213,15 @@ test('two tabs of a visitor that begin at the same moment begin one cart', async
   expect(demo.state.carts.size).toBe(1);
 });
 
-test('what was added without a connection joins the cart once, though two tabs start with it at the same moment', async ({
+test('a product added during an outage is sent only once, even if two tabs open at the same moment after it', async ({
   page,
   context,
   demo,
 }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
-  // What isn't known to be saved, the device shows by itself, and a tap would only open its amount.
+  // Waits until the device knows that the product is saved. Otherwise the tile would still show its quantity after the
+  // reload, and a tap would only open the buttons that change it.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 503);
   await page.reload();
@@ -226,7 +231,7 @@ test('what was added without a connection joins the cart once, though two tabs s
   demo.delay('/carts/9001', 300);
   await Promise.all([page.reload(), other.goto('/search/milk')]);
   await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
-  // One of them may have read the cart while the product was on its way there.
+  // One tab may have read the cart before the product was added, so its quantity may be outdated.
   for (const tab of [page, other]) {
     await expect(tile(tab, 'Fresh milk 3%').locator('.actions')).toContainText(/\d/);
   }
@@ -235,7 +240,7 @@ test('what was added without a connection joins the cart once, though two tabs s
   expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
-test('what two tabs put in without a connection is in the cart later', async ({ page, context, demo }) => {
+test('products that two tabs add during an outage all reach the cart later', async ({ page, context, demo }) => {
   const other = await context.newPage();
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
@@ -248,7 +253,7 @@ test('what two tabs put in without a connection is in the cart later', async ({ 
   demo.fail('/carts/9001', 503);
   await add(page, 'Free-range eggs');
   await add(other, 'Organic eggs');
-  // A page of the same site without the shop.
+  // Closes the shop in both tabs by opening another file of the same site.
   for (const tab of [page, other]) await tab.goto('/push-worker.js');
   demo.fail('/carts/9001', 200);
   await page.goto('/cart');
@@ -256,7 +261,7 @@ test('what two tabs put in without a connection is in the cart later', async ({ 
   await expect.poll(() => cart(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
-test('a link to a branch that doesn’t sell a product leaves it in the cart', async ({ page, demo }) => {
+test('a link to another branch keeps a product in the cart that this branch doesn’t sell', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   await page.waitForFunction(() => localStorage['serverCartId']);
@@ -267,7 +272,7 @@ test('a link to a branch that doesn’t sell a product leaves it in the cart', a
   expect(cart(demo)).toEqual(['Fresh milk 3% 1 units']);
 });
 
-test('who moves to another branch in one tab finds what only that one sells in all of them', async ({
+test('if one tab moves to another branch, the other tab follows, and shows a product that is only sold there', async ({
   page,
   context,
   demo,
@@ -297,7 +302,10 @@ test('who moves to another branch in one tab finds what only that one sells in a
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('a link to another branch leaves the cart as it was at home', async ({ page, demo }) => {
+  test('a link to another branch keeps a product in the cart that only the shopper’s own branch sells', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     const rice = cart(demo);
     const [line] = [...demo.state.carts.values()][0].lines.values();
@@ -309,7 +317,7 @@ test.describe('on a new device', () => {
   });
 });
 
-test('a shopper’s two devices share one cart, which takes in what was chosen before the login', async ({
+test('two devices of a shopper share one cart, and a guest’s cart can be merged into it after the login', async ({
   page: phone,
   browser,
   demo,
@@ -339,19 +347,19 @@ test('a shopper’s two devices share one cart, which takes in what was chosen b
   await tablet.close();
 });
 
-test('a tap on “+” counts at once, however late the shopper’s record comes', async ({ page, demo }) => {
+test('a tap on “+” adds a product at once, even if the shopper’s account loads slowly', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.delay('/users/501', 5000);
   await page.goto('/search/tomatoes');
   const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
   await tile.getByRole('button', { name: /^Add/ }).click();
-  // In place of what the second tap would add.
+  // This button has to replace “Add” before the shopper taps there again.
   await expect(tile.getByRole('button', { name: 'Increase the amount' })).toBeVisible({ timeout: 1000 });
   await tile.getByRole('button', { name: 'kg' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1 Weight']);
 });
 
-test('what was put in just before a logout is there after the next login', async ({ page, demo }) => {
+test('a product added just before a logout is saved in the shopper’s cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/categories/100/products');
   const add = page.getByRole('button', { name: /^Add [A-Z]/ }).first();
@@ -367,13 +375,10 @@ test('what was put in just before a logout is there after the next login', async
   expect(cart(demo)).toHaveLength(2);
 });
 
-test.describe('a guest without an area, whose cart has the delivery fee', () => {
+test.describe('for a guest without an area, in a shop with the delivery fee in the cart', () => {
   test.use({ area: null, settings: { includeDeliveryFeeInCart: true } });
 
-  test('closes the question for it, and hears it again with the next product, not with each page', async ({
-    page,
-    demo,
-  }) => {
+  test('a closed area dialog opens again with the next product, but not after a reload', async ({ page, demo }) => {
     await page.goto('/categories/100/products');
     const question = page.getByRole('dialog', { name: 'Where shall we bring it?' });
     const add = page.getByRole('button', { name: /^Add/ }).first();

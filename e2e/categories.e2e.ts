@@ -1,6 +1,6 @@
 import { expect, follow, test } from './shop.ts';
 
-test('categories open and close with taps and with "back"', async ({ page }) => {
+test('categories open and close with taps and with “back”', async ({ page }) => {
   await page.goto('/categories');
   await page.getByRole('button', { name: 'Fruit & Vegetables' }).click();
   await page.getByRole('button', { name: 'Vegetables', exact: true }).click();
@@ -11,7 +11,7 @@ test('categories open and close with taps and with "back"', async ({ page }) => 
   await page.goBack();
   await expect(page.locator('#sub_categories')).toHaveCount(0);
   await page.goForward();
-  // The bar leads to all of them.
+  // This link of the bottom bar shows all categories, with none of them open.
   await page.getByRole('link', { name: 'All Products' }).click();
   await expect(page.locator('#sub_categories')).toHaveCount(0);
   await page.goBack();
@@ -23,7 +23,7 @@ test('categories open and close with taps and with "back"', async ({ page }) => 
   await expect(page.locator('product-list qv-product-tile').first()).toBeVisible();
 });
 
-test('a category opens where it was pressed, though another above it closes', async ({ page }) => {
+test('a tapped category stays in its place, although an open category above it closes', async ({ page }) => {
   await page.setViewportSize({ width: 640, height: 360 });
   await page.goto('/categories?level1=100&level2=110');
   const aisle = page.getByRole('button', { name: 'Vegetables', exact: true });
@@ -34,23 +34,23 @@ test('a category opens where it was pressed, though another above it closes', as
   await expect.poll(async () => Math.round((await aisle.boundingBox())!.y - y)).toBe(0);
 });
 
-test('categories are tried again after a failure', async ({ page, demo }) => {
+test('“Retry” loads the categories after a failure', async ({ page, demo }) => {
   demo.fail('/tree', 500);
   await page.goto('/categories');
   await expect(page.getByRole('alert')).toBeVisible();
-  // Others have asked, too, and "Retry" would get their failure.
+  // If another request for the categories is still in progress, “Retry” shares it, and would fail with it.
   await page.waitForLoadState('networkidle');
   demo.fail('/tree', 200);
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(page.getByRole('button', { name: 'Bakery' })).toBeVisible();
 });
 
-test('a category that isn’t there leads home', async ({ page }) => {
+test('a link to an unknown category opens the home screen', async ({ page }) => {
   await page.goto('/categories/99999/products');
   await expect(page).toHaveURL('/');
 });
 
-test('a link to a department without a choice of aisles leads to its products, and "back" away', async ({ page }) => {
+test('a link to a department with a single category opens its products, and “back” leaves them', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/categories?level1=1100');
   await expect(page).toHaveURL(/\/categories\/1110\/products$/);

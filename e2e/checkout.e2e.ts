@@ -12,7 +12,7 @@ const address = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)
 
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
-/** From the cart to the first step. */
+/** Opens the cart, and goes on to the first step of the checkout. */
 async function begin(page: Page): Promise<void> {
   await toCheckout(page);
   await page.getByRole('link', { name: 'Next' }).click();
@@ -25,7 +25,7 @@ async function toCheckout(page: Page): Promise<void> {
   await expect(page).toHaveURL(/\/checkout\/before$/);
 }
 
-test('who has ordered before only confirms, can leave and go on there, and begins anew after giving up', async ({
+test('the checkout continues at the same step after a visit to the cart, and starts over after “Exit”', async ({
   page,
   demo,
 }) => {
@@ -33,7 +33,7 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   await next(page).click();
   await expect(page).toHaveURL(step('times'));
   await takeSlot(page, demo);
-  // With the delivery
+  // Includes the delivery fee.
   await expect(total(page)).toHaveText('₪168.90');
   const chosen = await slots(page).nth(1).textContent();
   await next(page).click();
@@ -55,7 +55,10 @@ test('who has ordered before only confirms, can leave and go on there, and begin
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('who doesn’t see the times hears of a day without delivery, and what a time costs', async ({ page, demo }) => {
+test('a screen reader announces a day without delivery times, and the total with the chosen time', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/cart/checkout/delivery/address');
   await next(page).click();
   const saturday = 6 - shopTime(demo.state).getUTCDay();
@@ -65,12 +68,15 @@ test('who doesn’t see the times hears of a day without delivery, and what a ti
   await expect(page.locator('step-frame footer').getByRole('status')).toHaveText('Total ₪168.90');
 });
 
-test('who has the order fetched after all pays no delivery, and has the new total at once', async ({ page, demo }) => {
+test('changing to pickup removes the delivery fee from the total, and changing back adds it', async ({
+  page,
+  demo,
+}) => {
   const [{ id, lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await toCheckout(page);
   demo.delay('/users/501', 500);
-  // The fee is still on its way out of the cart when it is to come back.
+  // The request that removes the fee is still in progress when the shopper changes back to delivery.
   demo.delay(`/carts/${id}`, 1500);
   const change = page.getByRole('button', { name: 'Change to pickup' });
   await change.click();
@@ -81,7 +87,7 @@ test('who has the order fetched after all pays no delivery, and has the new tota
   await expect(total(page)).toHaveText('₪168.90');
 });
 
-test('who chooses where to fetch the order reads its total without a delivery', async ({ page, demo }) => {
+test('the step for the pickup address shows the total without a delivery fee', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await page.goto('/cart/checkout/pickup/address');
@@ -90,7 +96,10 @@ test('who chooses where to fetch the order reads its total without a delivery', 
   await expect(total(page)).toHaveText('₪149.00');
 });
 
-test('a double tap goes on by one step, and one press waits for the cart', async ({ page, demo }) => {
+test('“Checkout” waits until the cart is saved, and a double tap on “Next” moves only one step', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/cart');
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
   demo.delay('/carts/1', 1000);
@@ -102,7 +111,7 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await next(page).dblclick();
   await expect(slots(page).first()).toBeVisible();
   await expect(page).toHaveURL(step('times'));
-  // The second tap of a slower one finds the next step there already.
+  // In a slower double tap, the second tap hits the “Next” of the step that has just opened.
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
   await expect(next(page)).toHaveAttribute('aria-busy', 'false');
@@ -110,14 +119,17 @@ test('a double tap goes on by one step, and one press waits for the cart', async
   await expect(page).toHaveURL(step('times'));
 });
 
-test('"Next" that is pressed before the fields of the address have come leads on', async ({ page, demo }) => {
+test('“Next” works even if it is tapped before the address fields are loaded', async ({ page, demo }) => {
   demo.delay('/is-enabled-address-setting', 2000);
   await page.goto('/cart/checkout/delivery/address');
   await next(page).click();
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('what the back end can’t say is told, and the checkout goes on once it can', async ({ page, demo }) => {
+test('alerts report failed requests at the address step, and “Next” works once the back end does', async ({
+  page,
+  demo,
+}) => {
   await toCheckout(page);
   demo.fail('/users/501', 500);
   demo.fail('/branches/1/areas', 500);
@@ -133,7 +145,7 @@ test('what the back end can’t say is told, and the checkout goes on once it ca
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('a reload begins the checkout anew, "back" leads out of it, and what was typed outlives both', async ({
+test('a reload returns to the first step of the checkout, and typed texts survive it, “Back” and “Next”', async ({
   page,
   demo,
 }) => {
@@ -161,13 +173,10 @@ test('a reload begins the checkout anew, "back" leads out of it, and what was ty
   await expect(page.getByLabel('House number')).toHaveValue('77');
 });
 
-test.describe('where the cart shows the delivery fee', () => {
+test.describe('in a shop with the delivery fee in the cart', () => {
   test.use({ settings: { includeDeliveryFeeInCart: true } });
 
-  test('no total is said to include a fee that it hasn’t, and a reload doesn’t take the fee out', async ({
-    page,
-    demo,
-  }) => {
+  test('the total says “Includes delivery fee” only if it does, and a reload keeps the fee', async ({ page, demo }) => {
     const checkout = page.getByRole('button', { name: /^Checkout/ });
     await page.goto('/cart');
     await expect(checkout).toContainText('₪149.00');
@@ -182,7 +191,7 @@ test.describe('where the cart shows the delivery fee', () => {
     await page.getByRole('button', { name: 'Exit' }).click();
     await expect(checkout).toContainText(/₪168.90\s*Includes delivery fee/);
 
-    // A special brings it free.
+    // A special makes the delivery free.
     const { products, specials } = demo.state;
     const delivery = products.filter(({ names }) => names[2].short === 'Delivery');
     const reward = { ...specials[0].reward, buy: 1, off: ([price = 0]: number[]) => price };
@@ -194,11 +203,11 @@ test.describe('where the cart shows the delivery fee', () => {
   });
 });
 
-test.describe('where tax comes on top, and the order is picked up', () => {
+test.describe('for a pickup in a shop whose prices are without tax', () => {
   const retailer = { isRegularPriceWithTax: false, includeTaxInPrice: false };
   test.use({ area: 105, retailer, settings: { includeDeliveryFeeInCart: true } });
 
-  test('the cart names the sum that the checkout does', async ({ page }) => {
+  test('the cart shows the same total as the checkout', async ({ page }) => {
     await page.goto('/cart');
     await expect(page.getByRole('button', { name: /^Checkout/ })).toContainText('₪175.82');
     await toCheckout(page);
@@ -207,7 +216,7 @@ test.describe('where tax comes on top, and the order is picked up', () => {
   });
 });
 
-test('what was typed isn’t left to the next shopper, who logs in in another tab', async ({ page, demo }) => {
+test('a typed address is deleted when another shopper logs in in a second tab', async ({ page, demo }) => {
   await begin(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
@@ -221,7 +230,7 @@ test('what was typed isn’t left to the next shopper, who logs in in another ta
     JSON.stringify({ uid: 502, token: 'other', email: '', loyaltyClubCardId }),
   );
   await reloaded;
-  // It may load once more when the other tab notes something else.
+  // `evaluate` fails if the page reloads once more, because the other tab has stored something else.
   await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage).catch(() => 'loading')).toBe(false);
 });
 
@@ -235,7 +244,7 @@ for (const { where, says } of [
     says: 'delivers to this address: Green Basket Haifa',
   },
 ]) {
-  test(`an address in ${where.city} isn’t delivered to from here, and the shopper stays with it`, async ({
+  test(`an address in ${where.city} opens an alert, because this branch doesn’t deliver there, and stays in the form`, async ({
     page,
     demo,
   }) => {
@@ -250,10 +259,10 @@ for (const { where, says } of [
   });
 }
 
-test.describe('where shoppers don’t hear of branches', () => {
+test.describe('in a shop that hides its branches', () => {
   test.use({ settings: { isHiddenBranchName: true } });
 
-  /** Has something delivered to Haifa, where another branch delivers. */
+  /** Enters an address in Haifa, and waits until the shop has moved to the branch that delivers there. */
   async function moveToHaifa(page: Page): Promise<void> {
     await begin(page);
     await page.getByRole('combobox', { name: 'City' }).fill('Haifa');
@@ -264,13 +273,13 @@ test.describe('where shoppers don’t hear of branches', () => {
       .poll(() =>
         page
           .evaluate(() => [localStorage['zentaroBranchId'], localStorage['zentaroBranchAreaId']])
-          // The page is being loaded again, for the other branch.
+          // `evaluate` fails while the page reloads for the other branch.
           .catch(() => undefined),
       )
       .toEqual(['2', '201']);
   }
 
-  test('the one that delivers to the typed address takes over', async ({ page }) => {
+  test('an address of another branch moves the shop there, and the checkout continues with it', async ({ page }) => {
     await moveToHaifa(page);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
     await expect(page.getByLabel('House number')).toHaveValue('88');
@@ -278,13 +287,19 @@ test.describe('where shoppers don’t hear of branches', () => {
     await expect(slots(page).first()).toBeVisible();
   });
 
-  test('it does so, too, when several places bear that address', async ({ page, demo }) => {
+  test('an address of another branch moves the shop there even if it matches several places', async ({
+    page,
+    demo,
+  }) => {
     demo.fail('/retailers/1/areas', 300, { addresses: [] });
     await moveToHaifa(page);
   });
 });
 
-test('another time costs what it costs, also when the browser’s buttons lead on', async ({ page, demo }) => {
+test('another delivery time changes the total, even after the browser’s “back” and “forward”', async ({
+  page,
+  demo,
+}) => {
   await begin(page);
   await next(page).click();
   await takeSlot(page, demo);
@@ -298,7 +313,10 @@ test('another time costs what it costs, also when the browser’s buttons lead o
   await expect(total(page)).toHaveText('₪173.90');
 });
 
-test('where only carriers go, the shopper chooses one instead of a time', async ({ page, demo }) => {
+test('if only carriers deliver to the address, the shopper chooses a carrier instead of a time', async ({
+  page,
+  demo,
+}) => {
   const where = { street: 'Herzl St', houseNumber: '5', city: 'Mitzpe Ramon', zipCode: '8060000' };
   Object.assign(address(demo), where, { text1: 'Herzl St 5' });
   await begin(page);
@@ -310,10 +328,13 @@ test('where only carriers go, the shopper chooses one instead of a time', async 
   await expect(total(page)).toHaveText('₪173.90');
 });
 
-test.describe('promotions that end before the delivery', () => {
+test.describe('in a shop that prices the cart for the time of the delivery', () => {
   test.use({ settings: { specialsCalculationTime: '1' } });
 
-  test('what isn’t sold on the chosen day is left out, or the day is changed', async ({ page, demo }) => {
+  test('if a product isn’t sold on the chosen day, the shopper changes the day or removes the product', async ({
+    page,
+    demo,
+  }) => {
     const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
     const [shared] = demo.state.carts.values();
     shared.lines.set(String(milk.id), { retailerProductId: milk.id, quantity: 1, type: 1 });
@@ -338,7 +359,7 @@ test.describe('promotions that end before the delivery', () => {
     await expect(page).toHaveURL(step('payment'));
   });
 
-  test('what was pressed on one step doesn’t count on the next: nothing is ordered but by its own button', async ({
+  test('a “Next” that still waits for the prices when the summary opens doesn’t place the order', async ({
     page,
     demo,
   }) => {
@@ -364,7 +385,7 @@ test.describe('promotions that end before the delivery', () => {
     expect(demo.state.orders).toHaveLength(before);
   });
 
-  test('no time is taken for which the cart couldn’t be priced', async ({ page }) => {
+  test('if the cart can’t be priced for the chosen time, the checkout returns to the times', async ({ page }) => {
     await begin(page);
     await next(page).click();
     await expect(slots(page).first()).toBeVisible();
@@ -376,10 +397,10 @@ test.describe('promotions that end before the delivery', () => {
   });
 });
 
-test.describe('a pickup', () => {
+test.describe('for a pickup', () => {
   test.use({ area: 105 });
 
-  test('waits where the shopper wants it', async ({ page, demo }) => {
+  test('the order has the pickup address that the shopper chose', async ({ page, demo }) => {
     await toCheckout(page);
     await page.getByRole('link', { name: 'Next' }).click();
     await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
@@ -397,7 +418,7 @@ test.describe('a pickup', () => {
     await expect(page.getByRole('main')).toContainText('Savidor station lockers');
   });
 
-  test('whose places couldn’t be had says so, and lists them at the next try', async ({ page }) => {
+  test('“Retry” loads the pickup addresses after a failure', async ({ page }) => {
     await page.route(/\/areas\?/, route => route.abort());
     await page.goto('/cart/checkout/pickup/address');
     const retry = page.locator('checkout-address').getByRole('button', { name: 'Retry' });
@@ -415,7 +436,9 @@ test.describe('shipping terms', () => {
   const shippingTermsAndConditions = terms.map((title, at) => ({ id: at + 1, typeId: 3, languageId: 2, title }));
   test.use({ settings: { shippingTermsPopupEnable: true }, retailer: { shippingTermsAndConditions } });
 
-  test('are accepted once, each of them', async ({ page }) => {
+  test('must all be accepted before the checkout opens, and aren’t shown again after its first step', async ({
+    page,
+  }) => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await page.getByRole('button', { name: /^Checkout/ }).click();

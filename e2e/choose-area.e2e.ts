@@ -3,7 +3,7 @@ import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
 import { cart, expect, hold, shopWithRice, test, type } from './shop.ts';
 
-/** Comes back to the shop in Tel Aviv and asks for another area. */
+/** Opens the shop with the stored area Tel Aviv, and then the dialog for another area. Returns the dialog. */
 async function changeArea(page: Page) {
   await page.addInitScript(() => {
     localStorage['zentaroBranchId'] ??= '1';
@@ -18,14 +18,14 @@ async function changeArea(page: Page) {
 
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
-/** Takes the found area, which belongs to another branch. */
+/** Accepts the area that was found. It belongs to another branch, so the page reloads. */
 async function goOn(page: Page): Promise<void> {
   const reloaded = page.waitForEvent('load');
   await page.getByRole('button', { name: 'Continue Shopping' }).click();
   await reloaded;
 }
 
-/** Leaves a cart on the server and its id on the device. */
+/** Creates a cart at the back end, and stores its id on the device. */
 async function fillCart(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
   const lines = Object.entries(products).map(
     ([id, quantity]) => [id, { retailerProductId: Number(id), quantity }] as const,
@@ -34,7 +34,7 @@ async function fillCart(page: Page, { state }: Demo, products: Record<number, nu
   await page.addInitScript(() => (localStorage['serverCartId'] = '7'));
 }
 
-test('an area of another branch, found by its name, reloads the shop there with the same cart', async ({
+test('choosing an area of another branch reloads the shop for that branch, and keeps the cart', async ({
   page,
   demo,
 }) => {
@@ -51,18 +51,18 @@ test('an area of another branch, found by its name, reloads the shop there with 
   expect([...demo.state.carts.get(7)!.lines.values()]).toMatchObject([{ retailerProductId: 1002, quantity: 2 }]);
 });
 
-test('a pickup point of the same branch is taken without a reload', async ({ page }) => {
+test('a pickup point of the same branch can be chosen without a reload', async ({ page }) => {
   const dialog = await changeArea(page);
   await dialog.getByText('Or choose branch for pickup').click();
   await expect(dialog.getByRole('heading')).toHaveText('Pickup');
   await expect(dialog.locator('#choose-area-query-input')).toHaveCount(0);
-  // The whole row chooses.
+  // A tap anywhere in the row chooses the pickup point.
   await dialog.getByRole('listitem').filter({ hasText: 'lockers' }).locator('b').click({ force: true });
   await expect(dialog).toHaveCount(0);
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
 });
 
-test('of two places that are chosen one after another, the last one holds', async ({ page, demo }) => {
+test('if two pickup points are tapped one after the other, the last one is chosen', async ({ page, demo }) => {
   demo.delay('/frontend/1', 800);
   const dialog = await changeArea(page);
   await dialog.getByText('Or choose branch for pickup').click();
@@ -75,7 +75,10 @@ test('of two places that are chosen one after another, the last one holds', asyn
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('105');
 });
 
-test('an area without delivery takes an e-mail address, or another try', async ({ page, demo }) => {
+test('for an area without delivery, the shopper can leave an email address or try another city', async ({
+  page,
+  demo,
+}) => {
   const dialog = await changeArea(page);
   await page.locator('#area').fill('Atlantis');
   await dialog.getByRole('button', { name: 'Check' }).click();
@@ -98,7 +101,9 @@ test('an area without delivery takes an e-mail address, or another try', async (
   await expect(dialog).toHaveCount(0);
 });
 
-test('half a name is enough: the shopper is asked which one, or taken to the only one', async ({ page }) => {
+test('a part of an area’s name is enough: the only match is chosen, and several matches are listed', async ({
+  page,
+}) => {
   const dialog = await changeArea(page);
   const check = dialog.getByRole('button', { name: 'Check' });
   await page.locator('#area').fill('kir');
@@ -112,7 +117,7 @@ test('half a name is enough: the shopper is asked which one, or taken to the onl
   await expect(dialog).toContainText('Green Basket Tel Aviv');
 });
 
-test('a choice that the back end doesn’t hear of changes nothing and says so', async ({ page, demo }) => {
+test('if the request for the chosen area fails, the dialog says so, and the old area stays', async ({ page, demo }) => {
   demo.fail('/frontend/1', 500);
   const dialog = await changeArea(page);
   await page.locator('#area').fill('Haifa');
@@ -126,10 +131,10 @@ test('a choice that the back end doesn’t hear of changes nothing and says so',
   expect(await stored(page, 'zentaroBranchId')).toBe('2');
 });
 
-test.describe('by address', () => {
+test.describe('in a shop that finds the area by address', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
-  test('the shopper is told of a wrong address, and chooses where several match', async ({ page, demo }) => {
+  test('an unknown address shows an error, and an ambiguous one a list of matches', async ({ page, demo }) => {
     const dialog = await changeArea(page);
     const field = page.locator('#area');
     await field.fill('zzz');
@@ -158,7 +163,10 @@ test.describe('by address', () => {
     await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
   });
 
-  test('who took a suggestion still chooses where several match', async ({ page, demo }) => {
+  test('an ambiguous address shows a list of matches even if a suggestion was chosen before', async ({
+    page,
+    demo,
+  }) => {
     const dialog = await changeArea(page);
     demo.fail('/retailers/1/areas', 0);
     await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
@@ -170,7 +178,7 @@ test.describe('by address', () => {
     await expect(page.getByRole('option')).toHaveText(addresses);
   });
 
-  test('what a given up search finds doesn’t take the place of the pickup points', async ({ page }) => {
+  test('the late response to a search doesn’t replace the list of pickup points', async ({ page }) => {
     const dialog = await changeArea(page);
     const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });
     await page.route(/retailers\/1\/areas\?/, async route => {
@@ -187,7 +195,7 @@ test.describe('by address', () => {
   });
 });
 
-test.describe('in the retailer’s own design', () => {
+test.describe('in a shop with the advanced area dialog', () => {
   const now = new Date('2026-03-04T12:00:00Z');
   test.use({
     now,
@@ -195,7 +203,7 @@ test.describe('in the retailer’s own design', () => {
     retailer: { deliveryAreaMethod: 4 },
   });
 
-  test('express delivery asks about what it doesn’t take, and the cart keeps or loses just that', async ({
+  test('express delivery lists the products that it excludes, and removes them if the shopper agrees', async ({
     page,
     demo,
   }) => {
@@ -242,10 +250,10 @@ test.describe('in the retailer’s own design', () => {
   });
 });
 
-test.describe('a new visitor', () => {
+test.describe('a visitor without an area', () => {
   test.use({ area: null });
 
-  test('is asked for the area with the first product, and again until there is one', async ({ page, demo }) => {
+  test('is asked for the area with each added product, until an area is chosen', async ({ page, demo }) => {
     const ask = await hold(page, /choose-area-.*\.js/);
     await page.goto('/categories/100/products');
     const dialog = page.locator('qv-dialog-container');
@@ -268,7 +276,10 @@ test.describe('a new visitor', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('who closes that keeps what another device has put in', async ({ page, demo }) => {
+  test('loses only the product just added when closing the area dialog, not those of another device', async ({
+    page,
+    demo,
+  }) => {
     delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
     await shopWithRice(page, demo);
     await page.goto('/categories/100/products');
@@ -289,7 +300,7 @@ test.describe('a new visitor', () => {
     ['the cross', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
     ['a tap beside it', (page: Page) => page.mouse.click(200, 20)],
   ] as const) {
-    test(`who reads that there is delivery keeps area and product, though they close that with ${way}`, async ({
+    test(`keeps the area that was found, and the added product, when closing the dialog with ${way}`, async ({
       page,
       demo,
     }) => {
@@ -309,7 +320,7 @@ test.describe('a new visitor', () => {
   test.describe('with a mouse', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
-    test('finds the field ready to be typed into, where it stays', async ({ page }) => {
+    test('finds the area field focused, and it doesn’t move when its list opens', async ({ page }) => {
       await page.emulateMedia({ reducedMotion: 'reduce' });
       await page.goto('/');
       await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -321,7 +332,7 @@ test.describe('a new visitor', () => {
       await field.fill('hai');
       await expect(page.getByRole('option')).toHaveCount(1);
       expect(await field.boundingBox()).toEqual(place);
-      // Escape closes one after the other.
+      // The first Escape closes the list, the second one the dialog.
       await field.press('Escape');
       await expect(page.getByRole('option')).toHaveCount(0);
       await expect(field).toHaveValue('hai');
@@ -329,7 +340,7 @@ test.describe('a new visitor', () => {
       await expect(field).toHaveCount(0);
     });
 
-    test('types another area at once, also after a step back', async ({ page }) => {
+    test('finds the field focused when changing the area, and again after “Back” in the dialog', async ({ page }) => {
       const dialog = await changeArea(page);
       await expect(page.locator('#area')).toBeFocused();
       await page.locator('#area').fill('Nesher');
@@ -340,7 +351,10 @@ test.describe('a new visitor', () => {
     });
   });
 
-  test('may look the area up before that, by any town in it', async ({ page, demo }) => {
+  test('can choose the area on the home screen before adding a product, by any town in the area', async ({
+    page,
+    demo,
+  }) => {
     demo.fail('/retailers/1', 500);
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -356,14 +370,14 @@ test.describe('a new visitor', () => {
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   });
 
-  test.describe('of a page that goes without the question', () => {
+  test.describe('on a page that doesn’t ask for the area', () => {
     const [closed, ...open] = createRetailer().branches;
     test.use({
       settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
       retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
     });
 
-    test('sees what the first open branch has', async ({ page }) => {
+    test('sees the specials of the first open branch', async ({ page }) => {
       await page.goto('/specials');
       await expect(page.locator('qv-special-tile').first()).toBeVisible();
       expect(await stored(page, 'zentaroBranchId')).toBe('2');
@@ -375,10 +389,10 @@ test.describe('a new visitor', () => {
     ['a shop that wants to know at once', { settings: { chooseAreaOnEnterSite: true } }],
     ['several retailers’ shop', { mobileData: { multiRetailers: { is: true, retailers } } }],
   ] as const) {
-    test.describe(`of ${shop}`, () => {
+    test.describe(`in ${shop}`, () => {
       test.use(options);
 
-      test('can’t go on without an area, and is asked only once', async ({ page }) => {
+      test('can’t close the area dialog without choosing, and isn’t asked again after a reload', async ({ page }) => {
         await page.goto('/');
         const dialog = page.locator('qv-dialog-container');
         await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
@@ -397,10 +411,10 @@ test.describe('a new visitor', () => {
     });
   }
 
-  test.describe('of several retailers, where a link names the branch', () => {
+  test.describe('in a shop of several retailers, with a link to a branch', () => {
     test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
 
-    test('is asked for the area only once, too', async ({ page }) => {
+    test('isn’t asked for the area again after a reload', async ({ page }) => {
       await page.goto('/?branchId=2');
       const dialog = page.locator('qv-dialog-container');
       await page.locator('#area').fill('Haifa');
@@ -413,13 +427,13 @@ test.describe('a new visitor', () => {
     });
   });
 
-  test.describe('of several retailers who are to be chosen among, in a shop with tabs', () => {
+  test.describe('in a shop where the retailer is chosen in the advanced area dialog', () => {
     test.use({
       settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },
       mobileData: { multiRetailers: { is: true, retailers } },
     });
 
-    test('finds delivery and pickup', async ({ page }) => {
+    test('can look for pickup and for delivery', async ({ page }) => {
       await page.goto('/');
       const dialog = page.locator('qv-dialog-container');
       await dialog.getByRole('tab', { name: 'Pickup' }).click();
@@ -431,10 +445,10 @@ test.describe('a new visitor', () => {
     });
   });
 
-  test.describe('of a shop that wants to know at once', () => {
+  test.describe('in a shop that asks for the area on entry', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
 
-    test('is asked, too, when a link leads to a screen that needs a branch', async ({ page }) => {
+    test('is asked for the area before a link opens a screen that needs a branch', async ({ page }) => {
       await page.goto('/categories/100/products');
       await page.locator('#area').fill('Haifa');
       await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();

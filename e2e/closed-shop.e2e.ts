@@ -4,7 +4,7 @@ import { cart, expect, follow, test } from './shop.ts';
 
 const products = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
-/** Until the shop follows what the retailer does. */
+/** Opens a category, and waits for the code that notices changes of the retailer's settings. */
 async function open(page: Page): Promise<void> {
   const followers = page.waitForResponse(/\/companions-[^/]*\.js$/);
   await page.goto('/categories/100/products', { waitUntil: 'networkidle' });
@@ -12,7 +12,10 @@ async function open(page: Page): Promise<void> {
   await followers;
 }
 
-test('a shop that closes while it is open says so, and opens again by itself', async ({ page, demo }) => {
+test('if the retailer closes the shop, an open page says so, and shows the shop again when it reopens', async ({
+  page,
+  demo,
+}) => {
   await page.clock.install();
   await open(page);
   const { retailer } = demo.state;
@@ -29,7 +32,7 @@ test('a shop that closes while it is open says so, and opens again by itself', a
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('who shops in a branch that is closed down finds the next one, once', async ({ page, demo }) => {
+test('if the shopper’s branch no longer exists, the page reloads once, for another branch', async ({ page, demo }) => {
   await page.clock.install();
   await open(page);
   demo.state.retailer.branches.shift();
@@ -46,7 +49,10 @@ test('who shops in a branch that is closed down finds the next one, once', async
   expect(loads).toBe(1);
 });
 
-test('who finds their branch closed for the day has their area again on the next', async ({ page, demo }) => {
+test('a shopper whose branch was closed for a day is back in their own area when it reopens', async ({
+  page,
+  demo,
+}) => {
   const [own] = demo.state.retailer.branches;
   own['isOnline'] = false;
   await page.goto('/categories/200/products');
@@ -58,12 +64,12 @@ test('who finds their branch closed for the day has their area again on the next
   expect(await page.evaluate(() => localStorage.getItem('zentaroBranchAreaId'))).toBe('101');
 });
 
-test.describe('in a shop that asks for the area at once', () => {
+test.describe('in a shop that asks for the area on entry', () => {
   const { branches } = createRetailer();
   const third = { ...branches[1], id: 3, areas: [{ ...branches[1].areas![0], id: 301 }] };
   test.use({ settings: { chooseAreaOnEnterSite: true }, retailer: { branches: [...branches, third] } });
 
-  test('who finds their branch closed for the day isn’t asked, and is there again when it opens', async ({
+  test('a shopper whose branch is closed isn’t asked for an area, and returns to the branch when it reopens', async ({
     page,
     demo,
   }) => {
@@ -77,7 +83,7 @@ test.describe('in a shop that asks for the area at once', () => {
     own.isOnline = true;
     let isBack = false;
     page.on('request', request => (isBack ||= request.url().includes('/branches/1/categories/')));
-    // What sees to it may have yet to come.
+    // The code that notices the reopened branch may not be loaded yet, so this tries several times.
     await expect(async () => {
       await page.clock.fastForward('31:00');
       await expect.poll(() => isBack, { timeout: 3000 }).toBe(true);

@@ -8,10 +8,13 @@ const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
-test.describe('a shop with several clubs', () => {
+test.describe('in a shop with several clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
-  test('a card is found after a refusal and a reload; "back" leads to the clubs first', async ({ page, demo }) => {
+  test('a member can connect their card after a wrong number, and “back” returns to the clubs', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await follow(page, '/loyalty-club');
@@ -39,7 +42,7 @@ test.describe('a shop with several clubs', () => {
     await type(number, '55500077712');
     await robot.check();
     await button(page, 'Continue').click();
-    // The app reloads for the new card, but not before that is read.
+    // The app reloads for the new card, but only after the shopper has closed this message.
     await expect(page.getByRole('alertdialog')).toContainText('You can now enjoy the club specials');
     const reloaded = page.waitForEvent('load');
     await button(page, 'Back to loyalty clubs').click();
@@ -50,7 +53,7 @@ test.describe('a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
-  test('every way back from a club leads to the clubs, also on the page that opened the shop', async ({
+  test('every way back from a club returns to the clubs, even if no other screen was open before', async ({
     page,
     demo,
   }) => {
@@ -69,7 +72,10 @@ test.describe('a shop with several clubs', () => {
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(0);
   });
 
-  test('a member isn’t taken for a stranger while the account can’t be read', async ({ page, demo }) => {
+  test('if the account can’t be loaded, a member sees “Retry” instead of “Not a club member yet”', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo, 504);
     demo.fail('/users/504', 500);
     await page.goto('/loyalty-club');
@@ -82,7 +88,7 @@ test.describe('a shop with several clubs', () => {
     await expect(main(page)).not.toContainText('Continue without a club');
   });
 
-  test('a card that has expired leads to its club’s form', async ({ page, demo }) => {
+  test('a tap on an expired card opens the form for joining its club again', async ({ page, demo }) => {
     const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 8, loyaltyCardId: '70120000501' } as const;
     dana(demo).loyaltyClubs = [{ ...membership, loyaltyClubExpiration: '2024-03-01T00:00:00.000Z' }];
     await shopWithRice(page, demo);
@@ -91,7 +97,10 @@ test.describe('a shop with several clubs', () => {
     await expect(button(page, "Join our members' club")).toBeInViewport({ ratio: 1 });
   });
 
-  test('who registers at once gets a number, and the day of birth stays', async ({ page, demo }) => {
+  test('joining a club sends the stored date of birth, and shows the number of the new card', async ({
+    page,
+    demo,
+  }) => {
     await page.setViewportSize({ width: 360, height: 640 });
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
@@ -110,14 +119,14 @@ test.describe('a shop with several clubs', () => {
       retailerLoyaltyClubDriverId: 12,
     });
     await expect(page.getByRole('alertdialog')).toContainText('70120000501');
-    // A tap outside is as good as any button.
+    // A tap outside closes the message like its button does.
     const reloaded = page.waitForEvent('load');
     await page.mouse.click(5, 5);
     await reloaded;
     await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeInViewport({ ratio: 1 });
   });
 
-  test('who has become a member though the answer got lost isn’t asked to join again', async ({ page, demo }) => {
+  test('a new member sees their card even if the response to joining gets lost', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club?club=12');
     await page.route(/users\/501\/loyalty\?/, async route => {
@@ -131,7 +140,7 @@ test.describe('a shop with several clubs', () => {
   });
 });
 
-test.describe('a provider who has to know every shopper', () => {
+test.describe('in a shop where every shopper has to register with a club provider', () => {
   test.use({
     settings: {
       isExternalLoyaltyClubRegistrationEnabled: true,
@@ -139,7 +148,10 @@ test.describe('a provider who has to know every shopper', () => {
     },
   });
 
-  test('its page stays before the checkout until the shop knows the member', async ({ page, demo }) => {
+  test('the provider’s page opens before the checkout, and closes only when the shopper has joined', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await follow(page, '/cart');
@@ -163,7 +175,7 @@ test.describe('a provider who has to know every shopper', () => {
   });
 });
 
-test('who renews an expired membership pays for it once, with the order', async ({ page, demo }) => {
+test('renewing an expired membership adds it to the cart once, and it can be removed there', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -174,22 +186,22 @@ test('who renews an expired membership pays for it once, with the order', async 
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   const next = page.getByRole('link', { name: 'Next' });
   await expect(next).toBeVisible();
-  // Nobody is asked again.
+  // The dialog about the expired membership doesn't open again.
   await page.goto('/cart');
   await expect(page.getByText('Club membership, renewed')).toBeVisible();
   await pressCheckout(page, next);
   const [{ lines }] = demo.state.carts.values();
   const renewals = () => [...lines.values()].filter(({ type }) => type === 4);
   expect(renewals()).toMatchObject([{ quantity: 1 }]);
-  // Who thinks better of it needn't empty the cart, nor swipe.
+  // A button removes the renewal, so that the shopper needn't swipe the line or clear the cart.
   await page.goto('/cart');
   await page.getByRole('button', { name: 'Remove item from cart' }).click();
   await expect(page.getByRole('main').getByText('Club membership, renewed')).toBeHidden();
   await expect.poll(renewals).toEqual([]);
 });
 
-test('a guest who taps “Join” again while it works and turns out to be a member sees the card', async ({ page }) => {
-  // The page's code takes its time.
+test('a guest who taps “Join” several times, and then logs in as a member, sees their card', async ({ page }) => {
+  // Delays the code of the club's screen.
   const release = await hold(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
   const join = page.locator('qv-point-redemption').getByRole('button', { name: 'Join' });
@@ -204,10 +216,13 @@ test('a guest who taps “Join” again while it works and turns out to be a mem
   await expect(main(page).getByText('Maya Cohen')).toBeVisible();
 });
 
-test.describe('a club with a card of its own', () => {
+test.describe('with a club that has its own card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('who has left its form before the answer gets its prices all the same', async ({ page, demo }) => {
+  test('a shopper who leaves the form before the response joins, and the page reloads for the new prices', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await type(page.getByLabel('ID', { exact: true }), '012345674');
@@ -220,7 +235,10 @@ test.describe('a club with a card of its own', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
-  test('what is typed into its form outlives a new start, over what the shop knows by then', async ({ page, demo }) => {
+  test('a reload keeps the text typed into the form, and updates the other fields from the account', async ({
+    page,
+    demo,
+  }) => {
     await logIn(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     const [first, last] = ['First name', 'Last name'].map(name => page.getByLabel(name));
@@ -272,12 +290,12 @@ test.describe('a club with a card of its own', () => {
     });
 });
 
-test.describe('a club that everybody has to be in', () => {
+test.describe('with a club that every shopper has to join', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, isRegisterToClubObligation: true } };
   test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
 
-  test('a member who has yet to say the card’s number does, and gets to the checkout', async ({ page, demo }) => {
+  test('a member without a card number has to enter it before the checkout', async ({ page, demo }) => {
     const membership = { id: 8899, loyaltyClubId: 1, loyaltyClubDriverId: 3, loyaltyVerificationStatus: 1 } as const;
     dana(demo).loyaltyClubs = [membership];
     await shopWithRice(page, demo);
@@ -295,7 +313,10 @@ test.describe('a club that everybody has to be in', () => {
     await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
   });
 
-  test('who joins with the order gets to the checkout by its address, and is thanked', async ({ page, demo }) => {
+  test('a shopper with the membership in the cart can open the checkout by its URL, and order', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -313,11 +334,11 @@ test.describe('a club that everybody has to be in', () => {
   });
 });
 
-test.describe('a club that is joined with an order', () => {
+test.describe('with a club that is joined with an order', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
 
-  test('who has joined so reads on its page that the membership begins with the order', async ({ page, demo }) => {
+  test('the club’s screen says that a membership in the cart begins with the order', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -329,7 +350,7 @@ test.describe('a club that is joined with an order', () => {
     await expect(main(page).locator('club-fields')).toBeVisible();
   });
 
-  test('its page knows a member who has become one since the shop was opened', async ({ page, demo }) => {
+  test('the club’s screen shows a card that the shopper got after opening the shop', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/');
     await page.locator('open-order').waitFor();
@@ -341,7 +362,10 @@ test.describe('a club that is joined with an order', () => {
   });
 });
 
-test('who doesn’t care about an expired membership stays in the cart', async ({ page, demo }) => {
+test('closing the dialog about an expired membership returns to the cart, and the club’s screen can renew it', async ({
+  page,
+  demo,
+}) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -357,7 +381,7 @@ test('who doesn’t care about an expired membership stays in the cart', async (
   await expect(notice).toBeVisible();
   await page.mouse.click(5, 5);
   await expect(page).toHaveURL(`${demo.url}/cart`);
-  // The club's own page offers the same.
+  // The club's screen offers to renew the membership, too.
   await follow(page, '/loyalty-club');
   await button(page, 'Renew membership - ₪29.00').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
@@ -365,7 +389,7 @@ test('who doesn’t care about an expired membership stays in the cart', async (
   await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
-test('an expired membership waved away at the checkout’s address leads to the cart, however late the configuration', async ({
+test('closing the dialog about an expired membership at the checkout’s URL opens the cart, even if the shop loads slowly', async ({
   page,
   demo,
 }) => {
@@ -380,10 +404,13 @@ test('an expired membership waved away at the checkout’s address leads to the 
   await expect(page).toHaveURL(`${demo.url}/cart`);
 });
 
-test.describe('a club that is joined on a partner’s page', () => {
+test.describe('with a club that is joined on a partner’s page', () => {
   test.use({ retailer: withClubs('withOrder', 'atProvider') });
 
-  test('who looks at the clubs doesn’t hear that the partner has yet to confirm it', async ({ page, demo }) => {
+  test('the list of clubs opens without an alert if the partner hasn’t confirmed a membership yet', async ({
+    page,
+    demo,
+  }) => {
     const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 4 } as const;
     dana(demo).loyaltyClubs = [{ ...membership, loyaltyVerificationStatus: null }];
     await shopWithRice(page, demo);
@@ -395,7 +422,10 @@ test.describe('a club that is joined on a partner’s page', () => {
     await expect(button(page, "Join our members' club")).toBeVisible();
   });
 
-  test('a reload before that page is closed costs nobody the membership', async ({ page, demo }) => {
+  test('a new membership is confirmed even if the shopper reloads before closing the partner’s page', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
     await main(page).getByRole('button', { name: 'Club 365' }).click();
@@ -409,10 +439,10 @@ test.describe('a club that is joined on a partner’s page', () => {
   });
 });
 
-test.describe('whose page brings its configuration', () => {
+test.describe('in a shop whose page contains the configuration', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
-  test('who loses the membership while paying is led to the club after that, though the app loads anew', async ({
+  test('if a membership ends during the checkout, “Exit” opens the club’s screen, even after a reload', async ({
     page,
     demo,
   }) => {

@@ -3,7 +3,7 @@ import { createRetailer } from '../demo/data/retailer.ts';
 import { inShell } from './phone.ts';
 import { expect, test } from './shop.ts';
 
-/** Settings of the start page beside the retailer's own. */
+/** Adds settings to `window.qv`, as the start page of a shop does. */
 const setPage = (page: Page, settings: object) =>
   page.addInitScript(value => {
     const shop = window as unknown as { qv?: object };
@@ -13,7 +13,9 @@ const setPage = (page: Page, settings: object) =>
 test.describe('with the accessibility bar', () => {
   test.use({ retailer: { isAccessibilityOn: true } });
 
-  test('it stands where lines begin, above the bottom bar, and can be closed', async ({ page }) => {
+  test('the bar is on the left, or on the right in Hebrew, above the bottom bar, and can be closed', async ({
+    page,
+  }) => {
     await page.goto('/');
     const strip = page.locator('#NagishLiBarStrip');
     await expect(strip).toHaveAccessibleName('Accessibility component');
@@ -41,7 +43,10 @@ test.describe('with the accessibility bar', () => {
   });
 });
 
-test('a browser that allows messages gets them', async ({ page, inApp }) => {
+test('a browser that allows push messages registers for them, and a message opens its special', async ({
+  page,
+  inApp,
+}) => {
   test.skip(inApp, 'The phone has messages of its own');
   const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
   await setPage(page, { push });
@@ -59,7 +64,9 @@ test.describe('in the phone app', () => {
   const settings = { appleAppId: '77', androidBundleId: 'x.shop.app' };
   test.use({ mobileData: { appId: 'x.Shop.App', appsFlyerId: 'key' }, retailer: { debuggingProviders }, settings });
 
-  test('the shopper’s way here, the rating and the recorder start once the phone is ready', async ({ page }) => {
+  test('install attribution, app rating and screen recorder start with their ids from the settings', async ({
+    page,
+  }) => {
     await setPage(page, { screenRecorder: '/recorder/' });
     await page.route('**/recorder/123.js?sv=6', route =>
       route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
@@ -73,28 +80,31 @@ test.describe('in the phone app', () => {
   });
 });
 
-test.describe('whose page brings its configuration', () => {
+test.describe('in a shop whose page contains the configuration', () => {
   test.use({ mobileData: { retailer: createRetailer({ isUserMigrationEnabled: 'true' }) } });
 
-  test('guests are offered to take over their former account', async ({ page }) => {
+  test('a dialog asks guests to log in with their former account', async ({ page }) => {
     await page.goto('/');
     await expect(page.getByRole('dialog')).toContainText('log in with your former account');
   });
 });
 
-test.describe('of a hub', () => {
+test.describe('in a shop that belongs to a hub', () => {
   test.skip(({ inApp }) => inApp, 'A hub shows web shops');
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
-  test('a page opened from there shows inside the hub, which gets no login', async ({ page, demo }) => {
+  test('a link with the hub’s id opens the shop inside the hub, and doesn’t pass on the login', async ({
+    page,
+    demo,
+  }) => {
     demo.state.sessions.set('secret', 501);
     await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
     await page.goto('/specials?hubId=7&userId=501&token=secret');
     await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FhubId%3D7%26userId%3D501');
   });
 
-  test('a band above the header leads back there', async ({ page }) => {
+  test('a band above the header links back to the hub', async ({ page }) => {
     await page.goto('/');
     const band = page.locator('hub-band');
     await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();
@@ -102,14 +112,14 @@ test.describe('of a hub', () => {
     await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
   });
 
-  test('the hub hears where the shopper is', async ({ page, demo }) => {
+  test('the hub’s page is notified of each screen and title in the shop', async ({ page, demo }) => {
     await page.route(`${demo.url}/hub`, route =>
       route.fulfill({
         contentType: 'text/html',
         body: '<iframe src="/?hubId=7" style="width:390px;height:700px"></iframe><script>said=[];onmessage=({data})=>said.push(data)</script>',
       }),
     );
-    // By the time anything is said, the shopper is on the second screen.
+    // Delays the hub's data, so that the shopper is on the second screen before the first message is sent.
     demo.delay('/retailers/7', 2000);
     await page.goto('/hub');
     const bar = page.frameLocator('iframe').locator('#footer');

@@ -3,7 +3,7 @@ import { FULL, cart, expect, test } from './shop.ts';
 const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
   Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('no', 'SecurityError'); } });`;
 
-test.describe('on a device', () => {
+test.describe('with faulty storage', () => {
   test.use({ area: null });
 
   for (const [name, script] of Object.entries({
@@ -12,7 +12,7 @@ test.describe('on a device', () => {
     'that holds a broken login': `localStorage.setItem('userLoginData', '{"uid"');`,
     'that holds half a login': `localStorage.setItem('userLoginData', '{"uid":501}');`,
   })) {
-    test(`${name} the shop opens`, async ({ page }) => {
+    test(`the shop opens on a device ${name}`, async ({ page }) => {
       await page.addInitScript(script);
       await page.goto('/categories/100/products');
       await expect(page.locator('qv-product-tile').first()).toBeVisible();
@@ -20,7 +20,7 @@ test.describe('on a device', () => {
   }
 });
 
-test('a product added behind the login page of a network stays, and reaches the server afterwards', async ({
+test('a product reaches the server’s cart even if a Wi-Fi login page answers the first request', async ({
   page,
   demo,
 }) => {
@@ -38,7 +38,7 @@ test('a product added behind the login page of a network stays, and reaches the 
 });
 
 for (const query of ['sort=5', 'sort=["a",null]', 'filters=[1]', 'filters=[[[[1]]]]', 'filters=a&filters=b']) {
-  test(`a list opens in spite of "${query}" in its address`, async ({ page }) => {
+  test(`a list opens even if its URL contains the invalid parameters "${query}"`, async ({ page }) => {
     await page.goto(`/categories/100/products?${query}`);
     await expect(page.getByRole('heading', { name: 'Fruit & Vegetables' })).toBeVisible();
     await expect(page.locator('qv-product-tile').first()).toBeVisible();

@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { cart, expect, follow, logIn, test } from './shop.ts';
 
-test('a shopper without a connection gets into the shop as soon as it is back, or tries again', async ({
+test('if the configuration can’t be loaded, the page says why, and tries again later or after “Retry”', async ({
   page,
   demo,
 }) => {
@@ -9,7 +9,7 @@ test('a shopper without a connection gets into the shop as soon as it is back, o
   demo.fail('/configuration', 0);
   await page.goto('/');
   await expect(page.getByText('No Internet connection')).toBeVisible();
-  // Nothing happens by itself now.
+  // Stops the timers, so that only “Retry” sends a request.
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
   demo.fail('/configuration', 503);
   const asked = page.waitForResponse(/\/configuration/);
@@ -21,7 +21,7 @@ test('a shopper without a connection gets into the shop as soon as it is back, o
   await expect(page.getByRole('img', { name: 'Green Basket' })).toBeVisible();
 });
 
-test('a shopper for whom the app itself can’t be fetched is told so, and may try again', async ({ page }) => {
+test('if the app’s code can’t be loaded, the page says so, and “Retry” loads it', async ({ page }) => {
   await page.route('**/main-*.js', route => route.abort(), { times: 1 });
   await page.goto('/');
   await expect(page.getByRole('alert')).toContainText('No Internet connection');
@@ -30,10 +30,10 @@ test('a shopper for whom the app itself can’t be fetched is told so, and may t
   await expect(page.getByText('No Internet connection')).toHaveCount(0);
 });
 
-test.describe('the back end refuses a request', () => {
+test.describe('if the back end refuses a request because of the login', () => {
   const device = (page: Page) => page.evaluate(() => ({ ...localStorage }));
 
-  test('of a guest, who keeps the cart', async ({ page, demo }) => {
+  test('a guest keeps the cart, and the page doesn’t reload', async ({ page, demo }) => {
     demo.state.carts.set(7, { id: 7, owner: undefined as never, lines: new Map() });
     demo.fail('/limitations', 401);
     let starts = 0;
@@ -48,7 +48,7 @@ test.describe('the back end refuses a request', () => {
   });
 
   for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`of a login that has expired, at ${address}: the app starts afresh, once, in the shopper’s language`, async ({
+    test(`an expired login at ${address} reloads the page once, and keeps the shopper’s language`, async ({
       page,
       demo,
     }) => {
@@ -72,11 +72,11 @@ test.describe('the back end refuses a request', () => {
   }
 });
 
-test.describe('a link brings a login that has expired', () => {
+test.describe('a link with an expired login', () => {
   const product = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
   for (const address of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
-    test(`to a guest, who keeps the cart and stays: ${address}`, async ({ page, demo }) => {
+    test(`keeps the cart of a guest who opens ${address}`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       const saved = page.waitForResponse(/\/carts/);
       await product(page).click();
@@ -93,7 +93,7 @@ test.describe('a link brings a login that has expired', () => {
     });
   }
 
-  test('to a shopper, who stays logged in', async ({ page, demo }) => {
+  test('doesn’t log out the shopper of the device', async ({ page, demo }) => {
     await logIn(page, demo, 502);
     await page.goto('/');
     await page.waitForLoadState('networkidle');
@@ -107,9 +107,12 @@ test.describe('a link brings a login that has expired', () => {
   });
 });
 
-test('after a release, an open page goes on in the new one', async ({ page, inApp }) => {
+test('after a release, an open page loads the new version when the shopper opens another screen', async ({
+  page,
+  inApp,
+}) => {
   test.skip(inApp, 'The phone has all files of the app');
-  // A worker fetches the other screens' files once the home screen has its own.
+  // Once the home screen is loaded, a worker preloads the files of the other screens.
   const isIdle = page.waitForEvent('worker');
   await page.goto('/');
   await isIdle;

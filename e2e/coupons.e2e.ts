@@ -1,6 +1,6 @@
 import { cart, expect, hold, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
 
-test('a coupon is clipped, waits for its products in the cart, and gives what it says', async ({ page, demo }) => {
+test('a clipped coupon says which products it needs, and applies once they are in the cart', async ({ page, demo }) => {
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
   const tiles = page.locator('.card:has(single-coupon-content)');
@@ -17,7 +17,7 @@ test('a coupon is clipped, waits for its products in the cart, and gives what it
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect(tiles.filter({ hasText: 'Clipped' })).toHaveCount(1);
 
-  // The list follows the cart once, and then rests.
+  // By now, the list has been reloaded for the changed cart. Only the filter may request it again.
   const asked = requests(page, /\/coupons$/);
   await page.getByRole('button', { name: 'Filters' }).click();
   await dialog.getByRole('button', { name: /Clipped, items not added \(1\)/ }).click();
@@ -40,14 +40,14 @@ test('a coupon is clipped, waits for its products in the cart, and gives what it
   await expect.poll(() => cart(demo)).toContain('Pasta night 1 units');
 });
 
-test('coupons are searched, and added by their code', async ({ page, demo }) => {
+test('coupons can be searched, and added by their code', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/coupons');
   const tiles = page.locator('.card:has(single-coupon-content)');
   const search = page.getByRole('searchbox', { name: 'Search coupon' });
   await search.fill('sweet');
   await expect(tiles).toHaveCount(demo.state.coupons.length);
-  // A late answer doesn't replace that of a newer question.
+  // A late response doesn't replace that to a newer request.
   demo.delay('/coupons', 1500);
   const asked = page.waitForRequest(/searchFilter=sweet/);
   await search.press('Enter');
@@ -70,17 +70,20 @@ test('coupons are searched, and added by their code', async ({ page, demo }) => 
   await type(page.getByRole('textbox', { name: 'Add coupon' }), 'Coffee25');
   const saved = page.waitForRequest(request => request.postData()?.includes('couponRedemptions') ?? false);
   await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
-  // The cart knows of all coupons, whatever the list shows.
+  // The cart sends data about all of the shopper's coupons, although the list shows only one.
   const { couponRedemptions } = (await saved).postDataJSON();
   expect(Object.keys(couponRedemptions).length).toBeGreaterThan(1);
-  // It asks for its products at once.
+  // The coupon's dialog opens at once, because its products are missing.
   await expect(page.getByRole('dialog')).toContainText('Coffee break');
   await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');
   await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
 });
 
 for (const path of ['/cart', '/coupons']) {
-  test(`the code that is typed while another is looked up stays, at ${path}`, async ({ page, demo }) => {
+  test(`at ${path}, a coupon code that is typed while another one is being checked stays in the field`, async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.goto(path);
     const field = page.locator('[name=coupon], [name=code]');
@@ -94,7 +97,7 @@ for (const path of ['/cart', '/coupons']) {
   });
 }
 
-test('a code that was only typed is added before the shopper goes to the checkout', async ({ page, demo }) => {
+test('“Checkout” first adds a coupon code that was typed but not sent', async ({ page, demo }) => {
   const { carts, products } = demo.state;
   await shopWithRice(page, demo);
   const retailerProductId = products.find(({ names }) => names[2].short.startsWith('Espresso'))!.id;
@@ -115,7 +118,7 @@ test('a code that was only typed is added before the shopper goes to the checkou
   expect(cart(demo)).toContain('Coffee break 1 units');
 });
 
-test('a code that was only typed counts before a changed order is sent, or gets another slot', async ({
+test('“Update order” first adds a coupon code that was typed but not sent, and asks to check the new total', async ({
   page,
   demo,
 }) => {
@@ -140,7 +143,7 @@ test('a code that was only typed counts before a changed order is sent, or gets 
   await expect(page.getByRole('main')).toContainText('has been updated');
 });
 
-test('a code that can’t be looked up keeps nobody from the checkout who has read so', async ({ page, demo }) => {
+test('if a coupon code can’t be checked, an alert says so, and the next “Checkout” works', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');
   await page.route(/isCoupon/, route => route.fulfill({ status: 500 }));
@@ -157,7 +160,7 @@ test('a code that can’t be looked up keeps nobody from the checkout who has re
 test.describe('in the older design of promotions', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
 
-  test('a line names the coupon that lowers its price, not the special that it has outdone', async ({ page }) => {
+  test('a line names the coupon that lowers its price, not the special that the coupon replaces', async ({ page }) => {
     await page.goto('/search/coffee');
     for (const name of ['Espresso beans', 'Coffee capsules']) {
       await page.locator('qv-product-tile', { hasText: name }).getByRole('button', { name: /^Add/ }).click();
@@ -171,18 +174,21 @@ test.describe('in the older design of promotions', () => {
   });
 });
 
-test('a coupon that was used up meanwhile is named', async ({ page, demo }) => {
+test('if a coupon can no longer be clipped, the message names it', async ({ page, demo }) => {
   const { coupons, products } = demo.state;
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
   await page.getByText('Coffee break').click();
   products.splice(products.indexOf(coupons[0].coupon!), 1);
   await page.getByRole('dialog').getByRole('button', { name: 'Clip' }).click();
-  // The shopper needn't close the coupon first.
+  // The message opens above the coupon's dialog.
   await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
-test('a coupon that still asks for products isn’t in the way where the order is placed', async ({ page, demo }) => {
+test('on the last step of the checkout, a coupon whose products are missing opens no dialog', async ({
+  page,
+  demo,
+}) => {
   const { carts, coupons } = demo.state;
   await toPayment(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;
@@ -191,7 +197,7 @@ test('a coupon that still asks for products isn’t in the way where the order i
   const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes(String(retailerProductId)));
   await next(page).click();
   await sent;
-  // Time to do what it shouldn't.
+  // A dialog would open in this time.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });

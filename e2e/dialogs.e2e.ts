@@ -4,7 +4,7 @@ import { expect, follow, test } from './shop.ts';
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => decodeURIComponent(new URL(page.url()).search);
 
-/** The list of specials is refused when the answered function is called, and an alert says so. */
+/** Holds the request for the specials back. The returned function lets it fail, which opens an alert. */
 async function holdFailure(page: Page): Promise<() => void> {
   let fail!: () => void;
   const failing = new Promise<void>(resolve => (fail = resolve));
@@ -15,7 +15,7 @@ async function holdFailure(page: Page): Promise<() => void> {
   return fail;
 }
 
-test('a dialog named by the first address closes into the shop, not out of it', async ({ page }) => {
+test('closing a dialog that was opened by the first URL doesn’t leave the shop', async ({ page }) => {
   await page.goto('/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
@@ -25,7 +25,9 @@ test('a dialog named by the first address closes into the shop, not out of it', 
   await expect(dialog(page)).toContainText('12');
 });
 
-test('a dialog follows the history, and its close button leads to before it opened', async ({ page }) => {
+test('“back” closes a dialog, “forward” opens it again, and its close button removes it from the URL', async ({
+  page,
+}) => {
   await page.goto('/specials');
   await follow(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
@@ -44,8 +46,8 @@ test('a dialog follows the history, and its close button leads to before it open
   await expect.poll(() => query(page)).toBe('?externalCart=1001,12');
 });
 
-test('a dialog closed by a tap outside leaves the address, and the same link opens it again', async ({ page }) => {
-  // On a phone it leaves nothing to tap on.
+test('a tap outside a dialog removes it from the URL, and the same link opens it again', async ({ page }) => {
+  // On a phone, the dialog covers the whole screen.
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/specials');
   for (let time = 0; time < 2; time++) {
@@ -57,14 +59,14 @@ test('a dialog closed by a tap outside leaves the address, and the same link ope
   }
 });
 
-test('the second of two quick taps doesn’t close what the first opened', async ({ page }) => {
+test('the second tap of a double tap doesn’t close the dialog that the first tap opened', async ({ page }) => {
   await page.goto('/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   await page.locator('.dialog-backdrop').dispatchEvent('click', { detail: 2 });
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
 });
 
-test('a tap beside what is being typed only puts the keyboard away', async ({ page }) => {
+test('while a field of a dialog has the focus, a tap outside only closes the phone’s keyboard', async ({ page }) => {
   await page.goto('/search/tomato');
   await page.getByRole('button', { name: 'Click here' }).click();
   const field = dialog(page).getByLabel('Quantity');
@@ -75,7 +77,7 @@ test('a tap beside what is being typed only puts the keyboard away', async ({ pa
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('an address that names a dialog wrongly loses it, and doesn’t catch the shopper', async ({ page }) => {
+test('an invalid id of a dialog is removed from the URL, and “back” still works', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials?product=none');
   await expect(page).toHaveURL(/\/specials$/);
@@ -93,14 +95,14 @@ test('moving on to another screen closes the dialog', async ({ page }) => {
   expect(page.url()).toMatch(/\/cart$/);
 });
 
-test('a link that is drawn under a dialog leads to its screen alone', async ({ page }) => {
+test('links on the screen below a dialog don’t contain the dialog’s URL parameter', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').waitFor();
   await page.locator('qv-point-redemption a').waitFor();
   await expect(page.locator('a[href*=loginOrRegister]')).toHaveCount(0);
 });
 
-test('"back" closes what lies above a dialog first', async ({ page }) => {
+test('“back” first closes an alert above a dialog, then the dialog', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/specials');
   await follow(page, '/specials?externalCart=1001,12');
@@ -115,7 +117,7 @@ test('"back" closes what lies above a dialog first', async ({ page }) => {
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('"back" under an alert closes the alert and keeps the screen', async ({ page }) => {
+test('“back” closes an alert, and keeps the screen open', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/');
   await follow(page, '/specials');
@@ -131,8 +133,8 @@ test('"back" under an alert closes the alert and keeps the screen', async ({ pag
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('a phone’s "back" closes a dialog, and the search, on the page that opened the shop', async ({ page }) => {
-  // The phone asks the latest watcher to close.
+test('the phone’s “back” closes a dialog or the search’s suggestions, even on the first screen', async ({ page }) => {
+  // Stores the latest `CloseWatcher`, because the phone's “back” asks that one to close.
   await page.addInitScript(() => {
     const Watcher = (window as unknown as { CloseWatcher: new () => EventTarget }).CloseWatcher;
     const latest = class extends Watcher {
@@ -158,7 +160,7 @@ test('a phone’s "back" closes a dialog, and the search, on the page that opene
   await expect(suggestions).toBeHidden();
 });
 
-test('the keyboard stays inside a dialog and comes back to where it was', async ({ page }) => {
+test('Tab stays inside an open dialog, and closing the dialog restores the focus', async ({ page }) => {
   await page.goto('/specials');
   await page.getByRole('heading', { level: 1 }).click();
   await follow(page, '/specials?externalCart=999,1');

@@ -14,7 +14,7 @@ import { cart, expect, follow, hold, logIn, loseCode, losePricing, shopWithRice,
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
-test('an edit whose code can’t be fetched says so, and leaves the keyboard in its dialog', async ({
+test('if the code for editing an order can’t be loaded, an alert says so, and the dialog keeps the focus', async ({
   page,
   demo,
   inApp,
@@ -31,7 +31,7 @@ test('an edit whose code can’t be fetched says so, and leaves the keyboard in 
   await expect(dialog(page)).toBeHidden();
 });
 
-test('an update whose code can’t be fetched says so', async ({ page, demo, inApp }) => {
+test('if the code for updating an order can’t be loaded, an alert says so', async ({ page, demo, inApp }) => {
   await loseCode(page, inApp, /\/update-from-cart-[^/]*\.js$/);
   await toSlots(page, demo);
   await pick(page, '18:00 - 20:00');
@@ -39,7 +39,10 @@ test('an update whose code can’t be fetched says so', async ({ page, demo, inA
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
-test('products of an order are changed in the cart', async ({ page, demo }) => {
+test('a placed order is changed in the cart, which then holds the shopper’s own products again', async ({
+  page,
+  demo,
+}) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
   const tomatoes = unitsOf('Tomatoes');
@@ -54,11 +57,11 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(dialog(page).getByRole('progressbar')).toBeVisible();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(dialog(page)).toBeHidden();
-  // Its specials come with the cart's answer.
+  // The specials appear only once the response with the cart has arrived.
   await expect(page.getByText('You save')).toBeVisible();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
-  // One press is enough, although the request that prices the cart for its slot gets lost.
+  // One tap is enough, although the first request that prices the cart for the order's slot fails.
   const isLost = await losePricing(page);
   await page.getByRole('button', { name: 'Update Order' }).click();
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
@@ -72,7 +75,7 @@ test('products of an order are changed in the cart', async ({ page, demo }) => {
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
-test('an order whose change the shop stops isn’t ordered a second time', async ({ page, demo }) => {
+test('if the order being edited can no longer be changed, its products leave the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   await (await toLaunch(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -87,10 +90,7 @@ test('an order whose change the shop stops isn’t ordered a second time', async
   expect(cart(demo)).toEqual([RICE]);
 });
 
-test('an order that is cancelled while it is changed leaves the cart to the shopper’s own products', async ({
-  page,
-  demo,
-}) => {
+test('cancelling the order being edited leaves only the shopper’s own products in the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
@@ -108,13 +108,16 @@ test('an order that is cancelled while it is changed leaves the cart to the shop
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
-test('what another device puts into a changed order is read before the order costs it', async ({ page, demo }) => {
+test('if another device adds products to the order being edited, the shopper sees the new total first', async ({
+  page,
+  demo,
+}) => {
   const order = openOrder(demo);
   const before = order.totalAmount;
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
   await page.getByRole('button', { name: 'Edit order' }).click();
-  // The request with which the order comes into the cart.
+  // The request that puts the order's products into the cart.
   const isRead = page.waitForResponse(response => /"source"/.test(response.request().postData() ?? ''));
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   const update = page.getByRole('button', { name: /^Update order/i });
@@ -122,7 +125,7 @@ test('what another device puts into a changed order is read before the order cos
   await expect(update).toContainText(`₪${before}`);
   const edited = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Jasmine rice')!;
-  // Not before the press: the cart may still be read in the background.
+  // Adds the product only after the tap, because the cart may still be read in the background before it.
   await update.evaluate(button => button.addEventListener('pointerdown', () => button.classList.add('pressed')));
   await page.route(/\/carts\//, async route => {
     if (await page.locator('.pressed').count())
@@ -140,13 +143,10 @@ test('what another device puts into a changed order is read before the order cos
   expect(order.totalAmount).toBeCloseTo(before! + 27.8);
 });
 
-test('the choice of what to change gives way to the products also where it stands over the cart', async ({
-  page,
-  demo,
-}) => {
+test('“Update order items” closes its dialog even if the dialog is open above the cart', async ({ page, demo }) => {
   const { id } = openOrder(demo);
   await shopWithRice(page, demo);
-  // As after "forward" to the slots of an edit that was given up.
+  // The URL to which “forward” leads after an edit has been cancelled at its slots.
   await page.goto(`/cart?updateOrderV2=1&step=TIMESLOT&isCancelOnClose=true&orderId=${id}`);
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -155,7 +155,7 @@ test('the choice of what to change gives way to the products also where it stand
   expect(editedIds(demo)).toEqual([id]);
 });
 
-test('who turns to another order in the midst of an edit reads that what is in the cart goes', async ({
+test('a shopper who begins to edit another order during an edit is warned that the cart will be cleared', async ({
   page,
   demo,
 }) => {
@@ -177,7 +177,10 @@ test('who turns to another order in the midst of an edit reads that what is in t
   }
 });
 
-test('an order keeps its wine on a device that doesn’t know the shopper’s age', async ({ page, demo }) => {
+test('editing an order with wine on a device that doesn’t know the shopper’s age keeps the wine', async ({
+  page,
+  demo,
+}) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   const milk = openOrder(demo).lines!.find(({ name }) => name === 'Fresh milk 3%')!;
   Object.assign(milk, { product: wine, productId: wine.productId, name: 'Chardonnay' });
@@ -188,7 +191,7 @@ test('an order keeps its wine on a device that doesn’t know the shopper’s ag
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
 });
 
-test('who closes the slots before the cart has come, and then edits the order after all, has it in edit', async ({
+test('an order can be edited right after its slots were closed, even if the cart isn’t loaded yet', async ({
   page,
   demo,
 }) => {
@@ -206,7 +209,10 @@ test('who closes the slots before the cart has come, and then edits the order af
   expect(editedIds(demo)).toEqual([order.id]);
 });
 
-test('an edit that gets no cart says so, and begins at the next tap', async ({ page, demo }) => {
+test('if no cart can be created for an edit, an alert says so, and the next tap begins the edit', async ({
+  page,
+  demo,
+}) => {
   const launch = await toLaunch(page, demo);
   demo.fail('/carts', 503);
   await launch.click();
@@ -218,7 +224,7 @@ test('an edit that gets no cart says so, and begins at the next tap', async ({ p
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
 });
 
-test('an edit that began unheard and couldn’t be ended goes on, and is no other device’s', async ({ page, demo }) => {
+test('an edit continues if the requests that begin and cancel it get no response', async ({ page, demo }) => {
   const launch = await toLaunch(page, demo);
   await page.route(/\/reopen\//, route => route.fetch().then(() => route.abort()));
   await page.route(/\/cancelEdit\//, route => route.abort());
@@ -229,10 +235,10 @@ test('an edit that began unheard and couldn’t be ended goes on, and is no othe
   await expect(page.getByRole('button', { name: 'Update Order' })).toBeVisible();
 });
 
-test.describe('where a changed order needs its card once more', () => {
+test.describe('in a shop that asks for the card again when an order is changed', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
-  test('that is asked for the delivery, too, though another device has put in what the old time costs', async ({
+  test('the total to confirm includes the new time’s delivery fee, even if another device restores the old fee', async ({
     page,
     demo,
   }) => {
@@ -259,10 +265,13 @@ test.describe('where a changed order needs its card once more', () => {
   });
 });
 
-test.describe('where orders may be changed until they are packed', () => {
+test.describe('in a shop where orders can be changed until they are packed', () => {
   test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
 
-  test('the thanks say until when an order may move, as long as it may', async ({ page, demo }) => {
+  test('the screen after an order says until when its delivery time can be changed, if it still can', async ({
+    page,
+    demo,
+  }) => {
     await logIn(page, demo);
     const order = openOrder(demo);
     const until = page.getByText('You can change your order and its delivery time until');

@@ -3,7 +3,7 @@ import { expect, hold, requests, shopWithRice, test } from './shop.ts';
 const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
 test.use({ settings: { mobileExpressDelivery } });
 
-test('a shopper with an area switches to it and back', async ({ page }) => {
+test('switching to express delivery filters the products, and switching back removes the filter', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
   await page.goto('/');
   await expect(page.getByText('Next delivery')).toBeVisible();
@@ -19,7 +19,7 @@ test('a shopper with an area switches to it and back', async ({ page }) => {
   expect(await filters()).toEqual([]);
 });
 
-test('the cart is charged for the way to deliver that was chosen', async ({ page, demo }) => {
+test('the delivery fee in the cart changes with the chosen delivery mode', async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   const lines = new Map(
     [1002, 9001].map(id => [`${id}`, { retailerProductId: id, quantity: 1, type: id === 9001 ? 2 : 1 }]),
@@ -28,7 +28,7 @@ test('the cart is charged for the way to deliver that was chosen', async ({ page
   await page.addInitScript(() => {
     Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
   });
-  // They choose before their areas are known.
+  // The shopper chooses express delivery before the areas are loaded.
   demo.delay('/areas', 1000);
   await page.goto('/');
   const fee = () => [...lines.values()].find(({ type }) => type === 2)?.retailerProductId;
@@ -39,7 +39,7 @@ test('the cart is charged for the way to deliver that was chosen', async ({ page
 });
 
 for (const isTakenBack of [false, true]) {
-  test(`who chooses it before the cart has come is asked about what doesn’t come along${isTakenBack ? ', unless they think better of it' : ''}`, async ({
+  test(`choosing express delivery before the cart is loaded lists the excluded products later${isTakenBack ? ', unless the shopper switches back' : ''}`, async ({
     page,
     demo,
   }) => {
@@ -60,10 +60,13 @@ for (const isTakenBack of [false, true]) {
   });
 }
 
-test.describe('by day', () => {
+test.describe('while express delivery is offered', () => {
   test.use({ now: new Date(new Date().setUTCHours(8, 0)), area: null });
 
-  test('who looks at another branch’s leaves their own cart as it is', async ({ page, demo }) => {
+  test('choosing it in a branch that was opened by a link doesn’t change the delivery fee in the shopper’s cart', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.addInitScript(() =>
       Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201, zentaroIsAreaChosen: true }),
@@ -79,7 +82,10 @@ test.describe('by day', () => {
   });
 });
 
-test('a shopper who wanted it sees the whole shop again once no slot is left', async ({ page, demo }) => {
+test('if no express slot is left, the shop returns to scheduled delivery, and shows all products', async ({
+  page,
+  demo,
+}) => {
   const { retailer, takenSlots } = demo.state;
   for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
   await page.addInitScript(() => {
