@@ -3,7 +3,7 @@ import { type Routes, ids, maybe, orNull, record, text } from './forms.ts';
 import { sendCode } from './sessions.ts';
 import type { State } from './state.ts';
 
-/** The steps towards the deletion of an account: the mailed code has five digits. */
+/** Adds the routes that delete an account, once the shopper has confirmed it with a five-digit code. */
 export function accountDeletionRoutes(api: Routes, state: State): void {
   const path = '/v2/retailers/:rid/users/:uid/account-deletion';
   const params = ids('rid', 'uid');

@@ -31,7 +31,7 @@ export function accountRoutes(api: Routes, state: State): void {
       const user = loggedIn(state, request, reply);
       if (!user) return reply;
       const { password: _password, barred: _barred, isBeingDeleted: _isBeingDeleted, ...settings } = user;
-      // A club counts the points of its members itself.
+      // The app requests a club member's points from `/loyalty-clubs/:id/_points` instead.
       return settings.loyaltyClubs?.length ? { ...settings, points: 0 } : settings;
     },
   );
@@ -52,7 +52,7 @@ export function accountRoutes(api: Routes, state: State): void {
           password: maybe(text),
           phones: maybe(table(phone)),
           addresses: maybe(list(anything)),
-          // Of an order that is about to be placed
+          // The app sends the following fields after an order, so that the next order begins with them.
           address: maybe(anything),
           storeCreditAccountNumber: maybe(orNull(text)),
           paypalAccount: maybe(anything),
@@ -70,7 +70,7 @@ export function accountRoutes(api: Routes, state: State): void {
       if (policyApproval) user.policyApprovalTime = state.now().toISOString();
       if (birthDate !== undefined) user.dateOfBirth = birthDate;
       if (phones) {
-        // An order names the mobile phone only: the others stay.
+        // After an order, the app sends only the mobile phone. The shopper's other phones stay.
         const kept = Object.fromEntries((user.phones ?? []).map(each => [each.typeVal, each]));
         user.phones = Object.entries({ ...kept, ...phones })
           .map(([type, each]) => ({ ...each, typeVal: Number(type) }) as Phone)
@@ -200,10 +200,13 @@ function ticketsOf(state: State, { id }: Shopper): Ticket[] {
 
 const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) => headers.authorization?.replace('Bearer ', '') ?? '';
 
-/** The id of who sent the request; nothing for a guest. */
+/** Returns the id of the shopper who sent the request, or undefined for a guest. */
 export const userOf = ({ sessions }: State, request: Pick<FastifyRequest, 'headers'>) => sessions.get(tokenOf(request));
 
-/** The shopper who sent the request, if it is the one that the path names; else refuses it. */
+/**
+ * Returns the shopper who sent the request. Responds with 401 and returns undefined if that is a guest, or if the URL
+ * names another shopper.
+ */
 export function loggedIn(
   state: State,
   request: Pick<FastifyRequest, 'headers' | 'params'>,

@@ -22,7 +22,7 @@ type Place = ReturnType<typeof findPlaces>[number];
 
 export function areaRoutes(api: Routes, state: State): void {
   for (const path of ['/frontend/:retailer', '/frontend/lang/:culture']) {
-    // The web server's own, which knows of no JSON.
+    // The web server itself responds to these requests, with plain text instead of JSON.
     api.put(path, { schema: { params: anything } }, () => 'The cookie is set.');
   }
 
@@ -72,7 +72,7 @@ export function areaRoutes(api: Routes, state: State): void {
     Object.fromEntries((branchOf(state, params.bid)?.areas ?? []).map(area => [area.deliveryTypeId, true])),
   );
 
-  // The shopper has accepted the shipping terms with these ids.
+  // `labels` are the ids of the shipping terms that the shopper has accepted.
   api.patch(
     `${V2}/delivery`,
     { schema: { ...rid, querystring: record({ cartId: int, languageId: int, labels: list(int) }) } },
@@ -123,7 +123,7 @@ function timesRoute(api: Routes, state: State): void {
       const branch = branchOf(state, params.bid);
       if (!branch) return reply.code(404).send({ error: 'Branch not found' });
       const { areaId, lat, lng, externalPlaceId, languageId } = query;
-      // Only a retailer that offers express delivery has areas for it.
+      // 5 is express delivery. The app sends `isMobileExpress` only if the retailer offers it.
       const types = query.deliveryTypeId.filter(type => type !== 5 || query.isMobileExpress);
       let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
       const area = areas.find(({ id }) => id === areaId);
@@ -199,7 +199,7 @@ function addressRoutes(api: Routes, state: State): void {
         }),
       },
     },
-    // Numbers with nothing but one digit are made up.
+    // A phone number that only repeats one digit, such as 0000000, is invalid.
     ({ body }, reply) => reply.send(!/^(\d)\1+$/.test(body.phoneNumber)),
   );
 
@@ -283,21 +283,23 @@ function addressRoutes(api: Routes, state: State): void {
 
 const branchOf = (state: State, id: number) => state.retailer.branches.find(branch => branch.id === id);
 
-/** The areas that find the place by its city or its postal code. */
+/** Returns the areas of a branch to which the place belongs by its city or postal code. */
 const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
   areas.filter(
     ({ names, deliveryTypeId }) =>
       types.includes(deliveryTypeId) && names.some(({ name }) => [city.names[2], city.zipCode].includes(name)),
   );
 
-/** Refuses an address that isn't found or that may be several. */
+/**
+ * Returns the error response if an address isn't found or is ambiguous. With `takeFirst`, an ambiguous one is accepted.
+ */
 function unclear(places: Place[], languageId: number, takeFirst = false) {
   if (!places.length) return { status: 400, body: { error: 'Invalid address' } };
   if (places.length === 1 || takeFirst) return undefined;
   return { status: 300, body: { addresses: places.map(place => toResult(place, languageId)) } };
 }
 
-/** The time in the shop, written as UTC. */
+/** Returns the shop's local time, as a date whose UTC fields contain it. */
 export const shopTime = (state: State) =>
   new Date(state.now().getTime() - Number(state.retailer['timeZoneOffset'] ?? 0) * 60_000);
 
@@ -317,7 +319,7 @@ function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
   };
 }
 
-/** What can be chosen now, the soonest first, with express delivery at the end. */
+/** Returns the slots of an area that can be chosen now, the earliest first, and express delivery last. */
 export function freeSlots(state: State, area: Area) {
   const { localDelivery = {} } = timesOf(area, shopTime(state), state.takenSlots);
   return [...(localDelivery[1] ?? []).flatMap(({ times }) => times), ...(localDelivery[5] ? [localDelivery[5]] : [])];

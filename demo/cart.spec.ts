@@ -28,7 +28,7 @@ const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({ 
 const contents = (cart?: ServerCart) =>
   cart?.lines.map(({ retailerProductId, quantity }) => [retailerProductId, quantity]);
 
-test('a guest’s cart becomes the shopper’s, who is told of another and may merge it', async () => {
+test('after a login, the guest’s cart belongs to the shopper, who can merge their older cart into it', async () => {
   const { ask, login, server } = await start();
   const dana = await login('dana@greenbasket.example');
   const { cart: old } = await ask('POST', carts, { lines: [line(1002, 2)] }, dana);
@@ -46,7 +46,7 @@ test('a guest’s cart becomes the shopper’s, who is told of another and may m
   await server.close();
 });
 
-test('a line that can’t be is refused with its request', async () => {
+test('refuses the whole request if the quantity of one line is too high', async () => {
   const { ask, server } = await start();
   const { status, errors } = await ask('POST', carts, { lines: [line(1025), line(1026, 501)] });
   assert.equal(status, 400);
@@ -54,7 +54,7 @@ test('a line that can’t be is refused with its request', async () => {
   await server.close();
 });
 
-test('the app and the back end find the same price for any cart', async () => {
+test('the app and the back end calculate the same total for random carts', async () => {
   const { state, ask, server } = await start();
   const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
   const next = randomFrom(1);
@@ -76,7 +76,7 @@ test('the app and the back end find the same price for any cart', async () => {
   await server.close();
 });
 
-test('what is on sale costs what its tile says', async () => {
+test('a product with a sale price costs that price in the cart', async () => {
   const { state, ask, server } = await start();
   const products = state.products.filter(({ branch, isWeighable }) => branch.salePrice && !isWeighable);
   const { cart } = await ask('POST', carts, { lines: products.map(({ id }) => line(id)) });
@@ -87,7 +87,7 @@ test('what is on sale costs what its tile says', async () => {
   await server.close();
 });
 
-test('"2 + 1 free" is earned by the third', async () => {
+test('"2 + 1 free" lowers the price from the third piece on', async () => {
   const { state, ask, server } = await start();
   const { special, products } = state.specials.find(({ reward }) => reward.type === 1)!;
   const reminderOf = async (quantity: number) => {

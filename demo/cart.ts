@@ -22,7 +22,7 @@ import type { State } from './state.ts';
 import { inLanguage, languageOf } from './words.ts';
 
 const DELIVERY = 2;
-/** What the shop packs at most of one product. */
+/** The highest quantity of one product in a cart. */
 const MOST = 500;
 
 const change = record({
@@ -66,18 +66,17 @@ type Request = FormOf<typeof request>;
 
 export interface Cart {
   id: number;
-  /** The shopper whose it is; a guest's has none. */
+  /** The id of the shopper. A guest's cart has none. */
   owner?: number;
-  /** By product, cases apart, or by text. */
+  /** The lines by the keys that `keyOf()` returns. */
   lines: Map<string, Change>;
-  /** The clubs whose promotions count. */
+  /** Ids of the clubs whose promotions apply to the cart. */
   loyalty?: number[];
-  /** The day whose promotions count, when it isn't today. */
+  /** The day for which the app wants the "potential" discounts, if it isn't today. */
   pricedFor?: Date;
   editOrderId?: number;
-  /** Where it was asked for last. */
   branchId?: number;
-  /** What the shopper came by. */
+  /** The referring page and the URL's parameters with which the shopper came to the shop. */
   cameBy?: Record<string, string>;
 }
 
@@ -85,11 +84,16 @@ const carts = '/v2/retailers/:rid/branches/:bid/carts';
 const inCart = ids('rid', 'bid', 'cartId');
 const clubs = record({ loyalty: maybe(list(int)) });
 
-/** The shoppers' carts. They are priced here from the shop's own data; the app finds its own totals. */
+/**
+ * Adds the routes of the carts. Responses contain the discount of each line, but no totals: the app calculates them.
+ */
 export function cartRoutes(api: Routes, state: State): void {
   let lastCartId = 9000;
 
-  /** The cart, if it is the sender's; else refuses. A guest's becomes the shopper's who logs in with it. */
+  /**
+   * Returns the cart with this id, and makes the sender its owner, so that a guest's cart stays theirs after the login.
+   * Responds with an error and returns undefined if there is no such cart, or if it is another shopper's.
+   */
   const find = (from: Pick<FastifyRequest, 'headers'>, id: number, reply: Pick<FastifyReply, 'code'>) => {
     const cart = state.carts.get(id);
     const user = userOf(state, from);
@@ -119,7 +123,8 @@ export function cartRoutes(api: Routes, state: State): void {
     cart.cameBy = body.trafficParams ?? cart.cameBy;
     cart.loyalty = query.loyalty;
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
-    // An order in edit keeps what it had; what comes in is checked, unless the app wants it as it is.
+    // Products that are no longer sold stay in the cart if the app asks for it, or if the cart holds an order being
+    // edited and the request changes no lines.
     const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
     return answer(state, cart, bid, query.loyalty, withInactive);
   };
@@ -166,7 +171,7 @@ export function cartRoutes(api: Routes, state: State): void {
   );
 }
 
-/** A shopper's carts, the latest last. */
+/** Returns the carts of a shopper, the newest last. */
 export const cartsOf = ({ carts }: State, user?: number): Cart[] =>
   [...carts.values()].filter(({ owner }) => user !== undefined && owner === user);
 
@@ -176,7 +181,7 @@ const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>
 const productOf = ({ products }: State, { retailerProductId }: Change): Product | undefined =>
   products.find(({ id }) => id === retailerProductId);
 
-/** The app shows it as it comes. */
+/** Returns why a line is refused, in the shopper's language, because the app shows this text as it is. */
 function refusal(state: State, line: Change, language?: number): string | undefined {
   if (line.delete || line.isPseudo || line.type === DELIVERY) return undefined;
   if (!productOf(state, line)) return inLanguage(language, 'We don’t sell this product');
@@ -188,14 +193,14 @@ function put(state: State, cart: Cart, line: Change): void {
   if (line.type === DELIVERY && !line.delete) {
     for (const [key, { type }] of cart.lines) if (type === DELIVERY) cart.lines.delete(key);
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === line.areaId);
-    // The app asks for "delivery"; which fee that is depends on the area.
+    // -1 stands for any delivery fee. The area decides which product it is.
     if (line.retailerProductId === -1) line = { ...line, retailerProductId: area?.deliveryProduct_Id ?? -1 };
   }
   if (line.delete || !line.quantity) cart.lines.delete(keyOf(line));
   else cart.lines.set(keyOf(line), line);
 }
 
-/** Deletes another of the shopper's carts, after taking over its lines if that is wished. */
+/** Deletes the cart with this id if it is the same shopper's or a guest's. With `merge`, adds its lines to `cart`. */
 function absorb(state: State, cart: Cart, id: number, merge?: boolean): void {
   const other = state.carts.get(id);
   if (!other || (other.owner && other.owner !== cart.owner)) return;
@@ -221,7 +226,7 @@ function answer(
     return { retailerProductId, isCase, text: product?.names[2].short, product };
   });
   const productsIn = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
-  // What is in an order that another device edits would be ordered a second time.
+  // The cart of an order being edited isn't offered for merging, because its products would be ordered twice.
   const isOther = (each: Cart) => each !== cart && !each.editOrderId && productsIn(each);
   const other = cartsOf(state, cart.owner).findLast(isOther);
   return {
@@ -241,7 +246,10 @@ function wanted(state: State, line: Change): Wanted | undefined {
     : { product, isCase: !!line.isCase, quantity };
 }
 
-/** What the coupons in the cart give comes before what everybody gets, a product’s own price before what it shares. */
+/**
+ * Returns the offers in the order in which they apply: first those of the coupons in the cart, then the specials,
+ * beginning with those for the fewest products.
+ */
 const offersFor = (state: State, lines: Wanted[]) => [
   ...couponsIn(state, lines),
   ...state.specials.toSorted((a, b) => a.products.length - b.products.length),
@@ -250,10 +258,10 @@ const offersFor = (state: State, lines: Wanted[]) => [
 const couponsIn = ({ coupons }: State, lines: Wanted[]) =>
   coupons.filter(({ coupon }) => lines.some(({ product }) => product === coupon));
 
-/** Prices are without tax. */
+/** Whether tax is added on top of the shop's prices. */
 export const isTaxOnTop = ({ retailer }: State): boolean => !retailer['isRegularPriceWithTax'];
 
-/** The cart with its promotions, as the app gets it. */
+/** Returns the cart with the discounts of its lines, as the app receives it. */
 export function priceCart(state: State, cart: Cart, loyalty = cart.loyalty ?? []) {
   const lines = [...cart.lines.values()].map(line => ({ line, want: wanted(state, line) }));
   const priced = lines.flatMap(({ want }) => want ?? []);
@@ -305,7 +313,7 @@ function shown(line: Change, want?: Wanted): ServerLine {
   };
 }
 
-/** What the shop would charge for the cart, delivery included. */
+/** Returns what the shop charges for all lines of the cart, including the delivery fee. */
 export function cartTotal(state: State, cart: Cart, loyalty = cart.loyalty ?? []): number {
   const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
   const now = promotions(offersFor(state, lines), lines, state.now());

@@ -18,12 +18,15 @@ const search = {
 };
 const orders = maybe(list(table(text)));
 
-/** The category tree, product lists and search, product tags and recipes. */
+/** Adds the routes of the category tree, product lists and search, product tags and recipes. */
 export function catalogRoutes(api: Routes, state: State): void {
   const { products, tree, recipes } = state;
   const count = () => tags.map(tag => ({ ...tag, specialsCount: specialsWith(state, tag.id) }));
 
-  /** What answers a search, the best first: the text decides, then the boosts, then what sells well. */
+  /**
+   * Returns the products that match a search, in the order of `sort`. Without `sort`, products that the boosts select
+   * come first, then those that fit the text best, then the most popular.
+   */
   function find({ query, filters, sortBoosts, sort }: Search): Product[] {
     const found = byPopularity(products).filter(product => matches(product, filters));
     const ranked = query
@@ -161,7 +164,7 @@ interface Search {
   sort?: Order[];
 }
 
-/** What stands first on its shelf sells best: the first of every shelf, then the second of every shelf. */
+/** Sorts products by popularity: the first product of every shelf, then the second of every shelf, and so on. */
 function byPopularity(products: Product[]): Product[] {
   let place = 0;
   return products
@@ -176,7 +179,7 @@ function byPopularity(products: Product[]): Product[] {
 const specialsWith = ({ specials }: State, tag: number) =>
   specials.filter(({ special }) => special.productTags.includes(tag)).length;
 
-/** Links to parts of the shop that a typed word may mean. */
+/** Returns links to parts of the shop that fit the typed text. */
 function fitsRule(query = ''): { url: string; desc: Record<number, string>; sort: number }[] {
   const isMeant = /^(bbq|barb|grill|מנגל)/i.test(query);
   return isMeant

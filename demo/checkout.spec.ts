@@ -20,7 +20,7 @@ const random = (below: number) => Math.floor(next() * below);
 const pick = <T>(values: readonly T[]): T => values[random(values.length)];
 const cents = (amount: number) => Math.round(amount * 100) / 100;
 
-/** What somebody chose while the order cost so much. */
+/** Returns random payment details for an order with this total. */
 function choose(total: CartTotals): PaymentDetails {
   const paymentMethod: PaymentMethodName = pick(['CreditCard', 'EBT', 'TavPlus']);
   const details: PaymentDetails = { paymentMethod, isUsedCashbackPoints: !random(2), userPointsToCashback: random(80) };
@@ -40,7 +40,7 @@ const order = {
   ...{ languageId: 2, geoCoordinates: {} },
 };
 
-/** A cart that has lost a product since its payment was chosen, as other devices change carts. */
+/** Places an order whose payment was chosen before another device removed products from the cart. */
 async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>>) {
   const { id: retailer, isRegularPriceWithTax } = state.retailer as { id?: unknown; isRegularPriceWithTax?: unknown };
   const post = async (path: string, payload: object) => {
@@ -76,12 +76,12 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
   return { sums, answer, placed: state.orders.at(-1)! };
 }
 
-/** The sums of the rows, in cents. */
+/** Returns the amounts of the rows, in cents. */
 const amounts = (rows: Row[]) => rows.map(({ amount }) => Math.round(Number(amount.replace(/[^\d.-]/g, '')) * 100));
 const sum = (all: number[]) => all.reduce((total, each) => total + each, 0);
 
 for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices': {}, 'tax on top': heron })) {
-  test(`a shop with ${name} charges what the summary says, whoever pays what of it`, async () => {
+  test(`a shop with ${name} charges what the summary shows, however the payment is split`, async () => {
     const demo = await createDemo(options);
     demo.state.sessions.set('t', 501);
     for (const { branch } of demo.state.products) {
@@ -102,7 +102,7 @@ for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices':
       ];
       const inCents = charged.map(part => Math.round((part?.initialAmount ?? 0) * 100)).filter(Boolean);
       assert.deepEqual(amounts(shares).filter(Boolean).sort(), inCents.sort(), what);
-      // What is taken off stands among the costs.
+      // The payment with points is a negative amount among the costs.
       const due = Math.round(toPay(sums) * 100);
       assert.deepEqual([sum(amounts(costs)), sum(amounts(shares))], [due, due], what);
     }

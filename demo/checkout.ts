@@ -29,22 +29,22 @@ import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const params = ids('rid', 'bid', 'uid');
-/** So many orders fit into a slot, and so many pieces or kilograms of a product into the shop. */
+/** After so many orders a slot is full, and after so many ordered pieces or kilograms a product is out of stock. */
 const SLOT_HOLDS = 20;
 const STOCK = 500;
-/** The methods that pay with a club's points, and on the account of an office. */
+/** Ids of payment methods: a club's points, the account of an office, and an EBT card. */
 export const POINTS = 11;
 const CREDIT = 7;
 export const EBT = 9;
-/** Their tokens name an account, not one payment. */
+/** Payment methods whose token is the number of an account instead of a single payment. */
 const BY_ACCOUNT = [3, 5];
-/** Where an order keeps what each account of an EBT card pays, by the type of the payment: food stamps and cash. */
+/** The field of an order for each account of an EBT card, by the type of the payment: food stamps (3) and cash (4). */
 export const EBT_PARTS: Partial<Record<number, 'ebtSNAPPayment' | 'ebtCashPayment'>> = {
   3: 'ebtSNAPPayment',
   4: 'ebtCashPayment',
 };
 
-/** One way in which an order is paid, or a part of it. */
+/** The fields of a payment. Several payments can share the cost of an order. */
 export const paymentFields = {
   methodId: int,
   typeId: maybe(int),
@@ -104,7 +104,7 @@ export const orderFields = {
 const orderRequest = record(orderFields);
 export type Request = FormOf<typeof orderRequest>;
 
-/** Carts become orders. */
+/** Adds the routes that turn carts into orders. */
 export function checkoutRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/isDuplicateOrder`,
@@ -131,7 +131,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
     const shopper = loggedIn(state, request, reply);
     if (!shopper) return reply;
     const { payments, checkoutResponse } = request.body;
-    // The card's page has placed it.
+    // The order was already placed when the shopper paid on the provider's page.
     if (checkoutResponse) return checkoutResponse;
     checkTokens(state, payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
@@ -152,7 +152,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
   );
 }
 
-/** No order stands on a payment that was given up. */
+/** Throws an error, which refuses the request, if one of the payments has been cancelled. */
 export function checkTokens({ releasedTokens }: State, payments: Request['payments'] | null = []): void {
   if (payments?.some(({ token }) => releasedTokens.has(token!))) throw malformed('a payment that was released');
 }
@@ -163,7 +163,7 @@ export interface Outcome {
   refusal?: { error?: string; code?: string; orderId?: number };
 }
 
-/** Makes an order of the cart, or says why not. */
+/** Turns the cart into an order, or returns why that isn't possible. */
 export function checkOut(state: State, shopper: Shopper, branchId: number, body: Request): Outcome {
   const refuse = (refusal: Outcome['refusal'], status = 400) => ({ refusal, status });
   const existing = state.orders.find(order => order.cartId === body.cartId);
@@ -188,7 +188,7 @@ function placeOf({ retailer }: State, branchId: number, { areaId }: Pick<Request
   return { branch, area: branch?.areas.find(({ id }) => id === areaId) };
 }
 
-/** Others have taken it, or it has passed. */
+/** Whether the slot is full or has passed. */
 export function isSlotGone(state: State, branchId: number, body: Pick<Request, 'areaId' | 'deliveryTimeId'>): boolean {
   const { area } = placeOf(state, branchId, body);
   return !!area && !area.isShipped && !slotOf(state, area, body.deliveryTimeId);
@@ -201,17 +201,23 @@ export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefi
   );
 };
 
-/** With the deposit that food stamps pay for weighed goods, and without the tax that they don't. */
+/**
+ * Returns what the shopper has to pay. Food stamps add a deposit for weighed products, and save the tax on what they
+ * pay.
+ */
 export const dueOf = (
   { ebtWeightDeposit = 0, taxSaved = 0 }: Pick<Request, 'ebtWeightDeposit' | 'taxSaved'>,
   total: number,
 ): number => cents(total + ebtWeightDeposit - taxSaved);
 
-/** What the main payment pays. */
+/** Returns the amount of the main payment: what the other payments leave over. */
 const restOf = (body: Request, total: number): number =>
   cents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), dueOf(body, total)));
 
-/** One payment pays what the others leave over; none takes more than there is. */
+/**
+ * Returns an error for the shopper if the other payments exceed the total. The main payment has to be the last one, and
+ * pays what they leave over.
+ */
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
   if (main.length !== 1 || !payments.at(-1)!.isMain) throw malformed('one payment has to be the main one, the last');
@@ -231,7 +237,7 @@ interface Booking {
   body: Request;
 }
 
-/** What an order has of the cart that it is made of. */
+/** Returns the fields of an order that come from its cart: the lines and their sums. */
 export function contentOf(state: State, cart: Cart, orderId: number) {
   const lines = priceCart(state, cart).lines.flatMap((line, at) => {
     const { isCase = false, quantity, type, totalGifts = 0, totalClubsGifts = 0 } = line;
@@ -306,7 +312,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     boxes: [],
   };
   state.orders.push(order);
-  // What the coupons in the cart cost is gone with them.
+  // Takes the price of the coupons in the cart off the shopper's points, before the cart is deleted.
   shopper.points = pointsOf(state, shopper.id);
   state.carts.delete(cart.id);
   joinWithOrder(state, shopper, cart);
@@ -318,7 +324,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   return order;
 }
 
-/** An express order comes so many minutes after it was placed. */
+/** Returns when the order arrives. For express delivery, that is a number of minutes from now. */
 function comesAt(state: State, slot: TimeSlot): Pick<PlacedOrder, 'shippingTimeFrom' | 'shippingTimeTo'> {
   const { from, to, preCheckoutTimeFrom, preCheckoutTimeTo } = slot;
   if (!preCheckoutTimeFrom || !preCheckoutTimeTo) return { shippingTimeFrom: from, shippingTimeTo: to };
@@ -331,7 +337,7 @@ export const BEYOND_CREDIT = { error: 'Cart amount higher', code: 'creditCustome
 export const isBeyondCredit = (shopper: Shopper, methodId: number | undefined, amount: number): boolean =>
   methodId === CREDIT && amount > (shopper.creditCustomerRemainingSum ?? 0) + 0.001;
 
-/** What an order costs, or costs more, is taken off the account of an office that pays by it. */
+/** Takes the amount off the account of an office, if the order is paid by it. A negative amount is given back. */
 export function chargeCredit(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {
   if (paymentData?.mainPayment?.paymentMethodId !== CREDIT) return;
   shopper.creditCustomerRemainingSum = cents((shopper.creditCustomerRemainingSum ?? 0) - amount);

@@ -7,7 +7,7 @@ import { type Routes, maybe, record, text } from './forms.ts';
 const GREY = '#8a948f';
 const BLUE = '#1a66c2';
 
-/** The pictures that the maker keeps for all shops: a Material symbol and its colour. */
+/** Pictures that the maker of the back end provides for all shops. Here each is a Material symbol in one colour. */
 const drawings: Record<string, [name: string, colour: string]> = {
   'global/frontend-icons/missing-image.png': ['shopping-basket', '#c9d0cc'],
   'global/frontend-icons/backward-arrow.png': ['arrow-back', '#3c4641'],
@@ -41,7 +41,7 @@ const welcome = svg(
   `<rect width="195" height="70" fill="${GREEN}1a"/><g transform="translate(79 16) scale(1.6)" fill="${GREEN}">${material('celebration')}</g>`,
 );
 
-/** The maker's content host. */
+/** Adds the routes of the host with the pictures for all shops. */
 export function contentRoutes(server: Routes): void {
   for (const folder of ['global', 'backend']) {
     server.get(`/${folder}/*`, { config: { page: true } }, (request, reply) => {
@@ -53,7 +53,10 @@ export function contentRoutes(server: Routes): void {
   }
 }
 
-/** The outside scripts that the app loads, and the worker that would receive push messages while the shop is closed. */
+/**
+ * Adds the routes of the third-party scripts that the app loads, and of the service worker for push messages, which is
+ * empty.
+ */
 export function scriptRoutes(server: Routes): void {
   const scripts = {
     '/nagishli/nagishli.js': 'accessibility.js',
@@ -79,7 +82,10 @@ const VIDEO_TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 };
 
-/** The video services: one streams the shop's own, the other shows a card that names the video. */
+/**
+ * Adds the routes of two video services: one streams the shop's own video, the other shows a page that only names the
+ * video.
+ */
 export function videoRoutes(server: Routes): void {
   server.get(
     '/video/:name',

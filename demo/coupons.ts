@@ -11,10 +11,10 @@ import { languageOf } from './words.ts';
 
 const ofUser = ids('rid', 'bid', 'uid');
 const coupons = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons';
-/** The kind of those that are in the cart and wait for their products. */
+/** The kind of the coupons that are in the cart without the products that they need. */
 const WAITING = '5';
 
-/** The shoppers' personal coupons. */
+/** Adds the routes of the shoppers' personal coupons. */
 export function couponRoutes(api: Routes, state: State): void {
   driverRoutes(api, state);
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
@@ -55,7 +55,7 @@ export function couponRoutes(api: Routes, state: State): void {
   );
 }
 
-/** What the club's page asks of the club's own system. */
+/** Adds the routes through which the club's page reaches the club's own system. */
 function driverRoutes(api: Routes, state: State): void {
   const driver = '/v2/retailers/:rid/loyalty/drivers/:id';
   const params = ids('rid', 'id');
@@ -65,7 +65,7 @@ function driverRoutes(api: Routes, state: State): void {
     `${driver}/memberByToken`,
     { schema: { params, querystring: record({ token: text }) } },
     ({ query }, reply) => {
-      // The sample club's links name the card.
+      // In the sample club, the token is the number of the member's card.
       const member = memberOf(query.token);
       if (!member) return reply.code(404).send({ error: 'Loyalty user not found' });
       const { loyaltyClubId, loyaltyCardId } = member.loyaltyClubs![0];
@@ -82,7 +82,10 @@ function driverRoutes(api: Routes, state: State): void {
   );
 }
 
-/** What is left of the shopper's points beside the coupons in the cart. An order in edit has paid for its own. */
+/**
+ * Returns the shopper's points, less the price of the coupons in their carts. An order being edited doesn't count,
+ * because its coupons are already paid for.
+ */
 export function pointsOf(state: State, uid: number): number {
   const { points = 0 } = state.shoppers.find(({ id }) => id === uid) ?? {};
   const carts = cartsOf(state, uid).filter(({ editOrderId }) => !editOrderId);
@@ -90,7 +93,7 @@ export function pointsOf(state: State, uid: number): number {
   return clipped.reduce((left, { points: price = 0 }) => left - price, points);
 }
 
-/** What the coupons of an order have cost. */
+/** Returns how many points the coupons of an order have cost. */
 export const couponPoints = ({ coupons }: State, { lines = [] }: Pick<PlacedOrder, 'lines'>): number =>
   coupons
     .filter(({ coupon }) => lines.some(({ productId }) => productId === coupon!.productId))
@@ -99,14 +102,14 @@ export const couponPoints = ({ coupons }: State, { lines = [] }: Pick<PlacedOrde
 const isIn = (carts: Cart[], id: number): boolean =>
   carts.some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));
 
-/** Each once, with the number of its coupons. */
+/** Removes duplicates, and adds to each entry how often it occurred. */
 function counted<T extends { id: number | string }>(all: T[]): (T & { count: number })[] {
   const byId = new Map<number | string, T & { count: number }>();
   for (const one of all) byId.set(one.id, { ...one, count: (byId.get(one.id)?.count ?? 0) + 1 });
   return [...byId.values()];
 }
 
-/** With what they are found by. */
+/** Returns all coupons for a shopper, with the names, types and categories by which they can be filtered. */
 function couponsOf(state: State, uid: number, language?: number) {
   const points = pointsOf(state, uid);
   const cart = cartsOf(state, uid).at(-1);

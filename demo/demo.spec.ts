@@ -7,7 +7,7 @@ import { createDemo } from './server.ts';
 
 const branch = '/v2/retailers/1/branches/1';
 
-/** Asks as the app does: records in the query as JSON text, lists as one key repeated. */
+/** Returns a URL with its query written as the app does it: records as JSON, and lists as a repeated key. */
 function address(path: string, query: Record<string, unknown> = {}): string {
   const parameters = new URLSearchParams({ appId: '3' });
   for (const [key, value] of Object.entries(query)) {
@@ -17,7 +17,7 @@ function address(path: string, query: Record<string, unknown> = {}): string {
   return `${path}?${parameters}`;
 }
 
-describe('the stand-in back end', () => {
+describe('the sample back end', () => {
   let demo: Awaited<ReturnType<typeof createDemo>>;
   before(async () => (demo = await createDemo()));
   after(() => demo.server.close());
@@ -26,7 +26,7 @@ describe('the stand-in back end', () => {
     (await demo.server.inject(address(path, query))).json();
   const namesOf = (products: Product[]) => products.map(({ names }) => names[2].short);
 
-  test('finds products by words in either language, the best first', async () => {
+  test('finds products by English words, Hebrew words or barcode, the best match first', async () => {
     for (const [query, first] of [
       ['cotage', undefined],
       ['cottage', 'Cottage cheese 5%'],
@@ -42,12 +42,12 @@ describe('the stand-in back end', () => {
     }
   });
 
-  test('shows nobody the cards of another shopper', () => {
+  test('gives each sample shopper a separate list of credit cards', () => {
     const cards = demo.state.shoppers.map(({ creditCards }) => creditCards);
     assert.equal(new Set(cards).size, cards.length);
   });
 
-  test('narrows lists as it is told', async () => {
+  test('filters products by each kind of condition', async () => {
     const tag = (id: number, excluded = 'viewFilterProductTags') => ({
       should: {
         term: { productTags: id, globalProductTags: id },
@@ -90,7 +90,7 @@ describe('the stand-in back end', () => {
     }
   });
 
-  test('sorts by price, or puts the wanted tags first, page after page', async () => {
+  test('sorts products by price, or lists those with a certain tag first, also across pages', async () => {
     const path = `${branch}/categories/600/products`;
     const priced = await get(path, { size: 100, sort: [{ 'branch.regularPrice': 'desc' }] });
     const prices = priced.products.map((product: Product) => product.branch.regularPrice);
@@ -109,7 +109,7 @@ describe('the stand-in back end', () => {
     assert.equal(next.products[0].id, products[1].id);
   });
 
-  test('takes the method from its header and says what is wrong with a request', async () => {
+  test('accepts the method in a header, and refuses malformed requests with a reason', async () => {
     const token = (
       await demo.server.inject({
         method: 'POST',
@@ -141,7 +141,7 @@ describe('the stand-in back end', () => {
     }
   });
 
-  test('a coupon in the cart gives what it says, and nobody else gets it', async () => {
+  test('gives the discount of a coupon only if the coupon is in the cart', async () => {
     const coffee = productNamed(demo.state.products, 'Instant coffee');
     const [coupon] = (
       await get(`${branch}/products`, { filters: { must: { term: { 'localBarcode.raw': 'COFFEE25' } } } })
@@ -156,7 +156,7 @@ describe('the stand-in back end', () => {
     }
   });
 
-  test('who spends enough pays less for the gift', async () => {
+  test('lowers the price of one gift if the shopper has spent enough on other products', async () => {
     const named = (name: string) => productNamed(demo.state.products, name).id;
     const [nappies, bear] = ['Nappies, size 5, 11–18 kg', 'Teddy bear'].map(named);
     for (const [bought, bears, gift] of [
@@ -173,7 +173,7 @@ describe('the stand-in back end', () => {
     }
   });
 
-  test('fails and waits where a test wants it to', async () => {
+  test('fails or delays the requests that a test has chosen', async () => {
     const ask = () => demo.server.inject(address('/v2/retailers/1/tree'));
     demo.fail('/tree', 503, { error: 'Closed' });
     assert.deepEqual([(await ask()).statusCode, (await ask()).json()], [503, { error: 'Closed' }]);
@@ -187,7 +187,7 @@ describe('the stand-in back end', () => {
     assert.ok(performance.now() - start > 45);
   });
 
-  test('draws every picture that it names', async () => {
+  test('returns a picture for every picture URL in its data', async () => {
     const { products, specials, recipes, tree, retailer } = demo.state;
     const named = JSON.stringify([
       products,

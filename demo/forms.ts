@@ -12,11 +12,11 @@ import { type Static, type TProperties, type TSchema, Type } from 'typebox';
 import type { Dialect } from './data/dialect.ts';
 
 /**
- * The server as a file of routes sees it. A route states the form of what it takes and gets it typed:
+ * The server's type in all files that define routes. A route declares the form of its requests, and gets them typed:
  *
  *     api.get('/v2/x/:rid', { schema: { params: ids('rid'), querystring: record({ size: int }) } }, request => ...)
  *
- * What it doesn't state is refused, so that the app never sends a misspelt or forgotten field unnoticed.
+ * Requests with other fields, or without a required one, are refused. This reveals misspelt fields in the app.
  */
 export type Routes = FastifyInstance<
   RawServerDefault,
@@ -30,7 +30,7 @@ export const text = Type.String();
 export const int = Type.Integer();
 export const number = Type.Number();
 export const flag = Type.Boolean();
-/** Something whose form isn't looked at. */
+/** Any value, without a check. */
 export const anything = Type.Unknown();
 
 /** A record with these fields and no others. */
@@ -39,9 +39,9 @@ export const record = <T extends TProperties>(fields: T) => Type.Object(fields, 
 export const maybe = <T extends TSchema>(form: T) => Type.Optional(form);
 export const list = <T extends TSchema>(form: T) => Type.Array(form);
 export const orNull = <T extends TSchema>(form: T) => Type.Union([form, Type.Null()]);
-/** A record whose keys are data. */
+/** A record with any keys, whose values all have the same form. */
 export const table = <T extends TSchema>(form: T) => Type.Record(Type.String(), form);
-/** The ids in a path. */
+/** The form of a URL's ids, which are its parameters with these names. */
 export const ids = <K extends string>(...names: K[]) =>
   record(Object.fromEntries(names.map(name => [name, int])) as Record<K, typeof int>);
 
@@ -49,14 +49,14 @@ export type FormOf<T extends TSchema> = Static<T>;
 
 const options = { allErrors: true, strict: false };
 const strict = new Ajv(options);
-/** Paths and queries are text: "3" is a number there, and one value a list of one. */
+/** For URLs, whose values are always text: accepts "3" as a number. */
 const lenient = new Ajv({ ...options, coerceTypes: true });
 
 type Compiler = FastifySchemaCompiler<TSchema & { properties?: TProperties }>;
 
 /**
- * A form is compiled when its first request comes: all of them take longer than the rest of the start. A body may hold
- * numbers as text only where the answers do.
+ * Returns the function that turns a form into a validator. It compiles the form at its first request, because compiling
+ * all forms would slow down the start. Bodies may contain numbers as text only in the dialect whose responses do.
  */
 export const formCompiler =
   (dialect?: Dialect): Compiler =>
@@ -84,10 +84,12 @@ export function explain(errors: ErrorObject[], part: string): Error {
   return new Error([...new Set(lines)].join('; '));
 }
 
-/** For what a form can't tell: thrown, it refuses the request as one that the app should never send. */
+/**
+ * Returns an error that refuses a request with status 400 when thrown. For faults of the app that a form can't express.
+ */
 export const malformed = (problem: string): Error => Object.assign(new Error(problem), { statusCode: 400 });
 
-/** Query values that hold a record travel as JSON text, lists as one key repeated. */
+/** Parses a query as the app writes it: records are JSON, and lists repeat their key. */
 export function readQuery(query: string): Record<string, unknown> {
   const values: Record<string, unknown[]> = {};
   for (const [key, value] of new URLSearchParams(query)) (values[key] ??= []).push(fromJson(value));

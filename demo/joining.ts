@@ -14,7 +14,7 @@ const YEAR_MS = 365 * 86_400_000;
 
 const driversOf = ({ retailer }: State) => retailer['loyaltyClubDrivers'] as LoyaltyDriver[];
 
-/** Makes the shopper a member of the driver's club; answers the number of the card. */
+/** Makes the shopper a member of the driver's club. Returns the number of their club card. */
 export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card?: string): string {
   const loyaltyCardId = card ?? `70${driver.id}${String(shopper.id).padStart(7, '0')}`;
   const others = shopper.loyaltyClubs?.filter(each => each.loyaltyClubDriverId !== driver.loyaltyClubDriverId) ?? [];
@@ -32,7 +32,7 @@ export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card
   return loyaltyCardId;
 }
 
-/** Lines of an ordered cart may stand for a membership, new or renewed. */
+/** Starts or renews the memberships that the shopper has ordered. Each is a line of the cart. */
 export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): void {
   for (const { type, metaData } of lines.values()) {
     if (type !== REGISTRATION_LINE) continue;
@@ -43,7 +43,7 @@ export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): 
   }
 }
 
-/** A credit card of the club's makes its holder a member. */
+/** Makes the shopper a member if the credit card is the club's own. Returns whether it is. */
 export function joinByCreditCard(state: State, shopper: Shopper, number: string): boolean {
   const driver = driversOf(state).find(({ id }) => id === clubs.byCreditCard.id);
   const isOfClub = !!driver && number.startsWith('4557');
@@ -51,7 +51,7 @@ export function joinByCreditCard(state: State, shopper: Shopper, number: string)
   return isOfClub;
 }
 
-/** The ways into the retailer's clubs. */
+/** Adds the routes through which shoppers join the retailer's clubs. */
 export function joiningRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
     loggedIn(state, request, reply) ? undefined : reply;
@@ -105,7 +105,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     () => ({ clubs: [{ id: CLUB }] }),
   );
 
-  // A partner's own page. Whoever registers there is a member once the shop has confirmed it.
+  // The page of a partner's club. Memberships that begin there are unverified until the app confirms them below.
   api.get('/club-365/:uid', { schema: { params: ids('uid') }, config: { page: true } }, (_, reply) =>
     reply.type('text/html').send(partnerPage),
   );
@@ -155,7 +155,10 @@ export function joiningRoutes(api: Routes, state: State): void {
   );
 }
 
-/** The page of a provider that has to know every shopper. The shop tells it who is there, by the login's token. */
+/**
+ * Adds the page of a club provider, which the app shows in a frame. The app sends it the login's token, by which the
+ * provider recognises the shopper.
+ */
 function providerFrame(api: Routes, state: State): void {
   const config = { page: true };
   api.get('/club-provider', { config }, (_, reply) => reply.type('text/html').send(providerPage));
@@ -182,7 +185,9 @@ const person = {
   recaptchaHash: orNull(text),
 };
 
-/** Joins the main driver's club, and the shop for who isn't a customer yet. */
+/**
+ * Adds the routes of the long registration form for the retailer's main club. For a guest, it also creates an account.
+ */
 function extendedRegistration(
   api: Routes,
   state: State,

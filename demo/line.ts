@@ -1,11 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Routes } from './forms.ts';
 
-/** A phone in a lift: of ten answers seven come within 225 ms, the others within 1.5 s, and so overtake each other. */
+/**
+ * Delays responses as a bad mobile connection does: seven in ten by up to 225 ms, the others by up to 1.5 s. So they
+ * may arrive in another order than their requests.
+ */
 export function shakyLine(api: Routes): void {
   const passes = new WeakMap<object, { there: number; back: number }>();
 
-  // Some of the time passes before the back end learns of the request, the rest after it has done what was asked.
+  // A random part of the delay comes before the request is processed, the rest before the response is sent.
   api.addHook('preHandler', async ({ raw, routeOptions }) => {
     if (routeOptions.config.page) return;
     const ms = Math.random() < 0.7 ? Math.random() * 225 : 225 + Math.random() * 1275;

@@ -18,7 +18,7 @@ export interface ShopList {
   id: number;
   name: string;
   creationDate: string;
-  /** Some only a text, which other apps of the retailer's write. */
+  /** Entries with a text have no product. This app doesn't create them, but other apps of the retailer do. */
   items: (Entry & { text?: string })[];
 }
 
@@ -27,7 +27,7 @@ const ofUser = ids('rid', 'uid');
 const ofList = ids('rid', 'uid', 'listId');
 const inList = ids('rid', 'uid', 'listId', 'productId');
 
-/** A shopper's own lists, and the one made of what they buy often. */
+/** Adds the routes of the shopper's own lists, and of the smart list with what they buy often. */
 export function listRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
     loggedIn(state, request, reply) ? undefined : reply;
@@ -155,7 +155,7 @@ export function listRoutes(api: Routes, state: State): void {
         .toSorted((a, b) => (times.get(b.id) ?? 0) - (times.get(a.id) ?? 0));
       return {
         isSitePopularProducts: !times.size,
-        // Of what is weighed, some pieces' weight.
+        // Weighed products are suggested as four pieces, or as one kilogram if they have no pieces.
         items: usual.slice(0, 30).map(product => {
           const quantity = product.isWeighable ? 4 * (product.weight ?? 0.25) : 1;
           return { product, quantity, isCase: false, isPseudo: false };

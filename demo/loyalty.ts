@@ -9,7 +9,7 @@ import type { State } from './state.ts';
 
 const user = '/v2/retailers/:rid/users/:uid';
 
-/** Memberships and their points. */
+/** Adds the routes of promo codes, and of club memberships and their points. */
 export function loyaltyRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
     loggedIn(state, request, reply) ? undefined : reply;
@@ -70,7 +70,7 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     },
     ({ params, body }, reply) => {
       const found = memberOf(params);
-      // The checkout names what they pay, the club's page how many they are.
+      // `redeemedPointsAmount` is money if the checkout sends it, but a number of points if the club's page does.
       if (
         !found ||
         body.redeemedPointsAmount <= 0 ||
@@ -100,19 +100,19 @@ export function loyaltyRoutes(api: Routes, state: State): void {
   });
 }
 
-/** What points are worth, in money. */
+/** Returns the value of the points in money. */
 function worthOf(points: number): number {
   const { pointsToCashbackAmount = 1, cashbackAmount = 0 } = driver.clientConfig!.loyaltyClubs![CLUB];
   return (points / pointsToCashbackAmount) * cashbackAmount;
 }
 
-/** An order has been paid with so much of the shopper's points: they are gone, and nothing is set aside any more. */
+/** Takes off the points that paid this amount of an order. No points are reserved for an order afterwards. */
 export function spendPoints(shopper: Shopper, amount = 0): void {
   shopper.points = Math.max(0, Math.round((shopper.points ?? 0) - amount / worthOf(1)));
   for (const club of shopper.loyaltyClubs ?? []) delete club.redeemedPointsAmount;
 }
 
-/** The order that they paid was cancelled. */
+/** Gives back the points that paid this amount of a cancelled order. */
 export function returnPoints(shopper: Shopper, amount = 0): void {
   shopper.points = Math.round((shopper.points ?? 0) + amount / worthOf(1));
 }

@@ -46,13 +46,13 @@ const update = record({
 
 export type Update = FormOf<typeof update>;
 
-/** Makes of the order what the cart holds, or says why not. */
+/** Changes an order to what the cart contains, or returns why that isn't possible. */
 export function changeOrder(state: State, shopper: Shopper, body: Update): Outcome & { ebtBalance?: object } {
   const { orderId, newCartId, newAreaDeliveryTimeId, payments } = body;
   const refuse = (error: string, status = 400) => ({ refusal: { error, orderId }, status });
   const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
   const cart = state.carts.get(newCartId);
-  // The answer to the same request was lost.
+  // The order is already changed: the app repeats the request if it got no response.
   if (order?.cartId === newCartId) return refuse('Already checked out', 409);
   if (!order || cart?.editOrderId !== orderId) return refuse('Your order can no longer be changed');
   if (order.statusId !== NEW) return refuse('Your order can no longer be changed', 409);
@@ -68,7 +68,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
     takeSlot(state, order, slot);
   }
   const pointsBefore = couponPoints(state, order);
-  // Only a new division of the whole order names them.
+  // The request contains these sums only if the shopper has split the payment with an EBT card anew.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
   Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
@@ -80,7 +80,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   return { order, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
 }
 
-/** Placed orders become what a cart holds, or what the shopper has approved. */
+/** Adds the routes that change placed orders: to what a cart contains, or to what the shopper has approved. */
 export function orderUpdateRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
@@ -118,7 +118,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
     },
   );
 
-  // Where the shopper says what the store may change. It isn't a page of the app.
+  // The page on which the shopper approves changes by the store. It doesn't belong to the app.
   api.get(
     '/collection-confirmation',
     { schema: { querystring: record({ orderId: int, userConfirmationToken: text }) }, config: { page: true } },
@@ -132,8 +132,9 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
 }
 
 /**
- * The order's card or wallet pays what its page has taken on top, or what an EBT card leaves over, which may be told;
- * without either simply what the order costs more or less.
+ * Changes what the main payment (a card or wallet) pays for the order. `rest` is its new amount, if the request
+ * contains it. Otherwise it pays the difference that was approved on the payment page or, without one, the difference
+ * in price (`more`) that the EBT card doesn't pay.
  */
 function chargeMain(
   { paymentData }: PlacedOrder,
@@ -145,7 +146,7 @@ function chargeMain(
   const byEbt = payments.filter(isEbt).reduce((sum, { preAuthAmount = 0 }) => sum + preAuthAmount, 0);
   const { preAuthAmount = more - byEbt } = payments.find(each => !isEbt(each)) ?? {};
   if (card) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + preAuthAmount);
-  // Gift cards and the like pay no more than the order costs.
+  // If the order has become so cheap that the main payment is negative, gift cards and the like pay less instead.
   for (const part of paymentData?.secondaryPayments?.toReversed() ?? []) {
     const over = Math.min(part.initialAmount ?? 0, Math.max(0, -(card?.initialAmount ?? 0)));
     part.initialAmount = cents((part.initialAmount ?? 0) - over);
@@ -153,7 +154,10 @@ function chargeMain(
   }
 }
 
-/** Charges an EBT card what it pays more, or gives back what it pays less; answers whether it did. */
+/**
+ * Adds the payments to what an EBT card pays for the order. They are negative if it pays less. Returns whether there
+ * were any.
+ */
 function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);
   for (const { typeId, amount = 0, preAuthAmount = amount } of changes) {

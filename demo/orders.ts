@@ -13,9 +13,9 @@ const V2 = '/v2/retailers/:rid';
 const NEW = 1;
 const CANCELLED = 4;
 
-/** Placed orders and their way to the shopper. */
+/** Adds the routes of placed orders and their delivery. */
 export function orderRoutes(api: Routes, state: State): void {
-  /** The sender's order, else refuses. */
+  /** Returns the order in the URL if it is the sender's. Otherwise responds with an error and returns undefined. */
   const find = (request: FastifyRequest, reply: Pick<FastifyReply, 'code'>): PlacedOrder | undefined => {
     const shopper = loggedIn(state, request, reply);
     const { id } = request.params as { id: number };
@@ -97,7 +97,7 @@ export function orderRoutes(api: Routes, state: State): void {
     );
   }
 
-  // The sample shop's carts for pick-and-go bear the numbers 1001 to 1050, some with more behind it.
+  // The carts in the sample store have the barcodes 1001 to 1050. Some barcodes have four more digits.
   api.get(
     '/retailers/:rid/cartbarcodes/:code',
     { schema: { params: record({ rid: int, code: text }) } },
@@ -108,7 +108,7 @@ export function orderRoutes(api: Routes, state: State): void {
 
   orderUpdateRoutes(api, state);
 
-  // Whoever has the number from a message may follow the order, without logging in.
+  // A link in a message contains the order's number. It shows the delivery even without a login.
   const delivery = `${V2}/delivery/order/:id`;
   api.get(delivery, { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
     const order = state.orders.find(({ id }) => id === params.id);

@@ -1,15 +1,15 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { cultureOf, inLanguage, languageOf } from './words.ts';
 
-/** A page of the payment provider, for people who try the shop. */
+/** What a page of the sample payment provider asks for. */
 export interface PageForm {
   title: string;
   button: string;
-  /** What is typed: a card with its date and code, a number alone, a PIN or a phone number. */
+  /** What the shopper enters: a card with its date and code, only a number, a PIN, or a phone number. */
   asks: 'card' | 'number' | 'pin' | 'phone';
-  /** A price, as text. */
+  /** The price to pay, with its currency. */
   amount?: string;
-  /** Last digits of the stored card that pays. */
+  /** The last digits of the stored card that pays. With a stored card, the page asks for nothing. */
   card?: string;
 }
 
@@ -32,7 +32,7 @@ ${content}`;
 
 const field = (label: string, attributes: string) => `<label>${label}<input required ${attributes}></label>`;
 
-/** The form, and below it how it can be made to fail. */
+/** Returns the page with the form. A table below the form lists the numbers that make the payment fail. */
 export function formPage({ title, button, asks, amount, card }: PageForm, language?: number): string {
   const t = (text: string) => inLanguage(language, text);
   const digits = 'inputmode="numeric" autocomplete="off"';
@@ -71,14 +71,17 @@ export const waitingPage = (language?: number): string => textPage('We are waiti
 
 const textPage = (text: string, language?: number): string => page(language, `<p>${inLanguage(language, text)}</p>`);
 
-/** For who comes back to a payment that is over. */
+/** Responds with a page that says that the link has expired. */
 export const expired = ({ headers }: Pick<FastifyRequest, 'headers'>, reply: FastifyReply): FastifyReply =>
   reply
     .code(404)
     .type('text/html')
     .send(textPage('Sorry, this link has expired', languageOf(headers)));
 
-/** Tells the shop, which may be around this page, behind it, or read it from the phone app's browser. */
+/**
+ * Returns the last page, which sends the outcome to the app. The app shows it in a frame or a window, or reads
+ * `qv.message` from it in the phone app's browser.
+ */
 export const finishPage = (message: object, language?: number): string =>
   `${textPage('Done. You can close this page.', language)}
 <script>

@@ -9,7 +9,7 @@ const login = { authorization: 'Bearer t' };
 async function setUp() {
   const { server, state, problems } = await createDemo();
   state.sessions.set('t', 503);
-  /** What the page says after somebody typed a number there. */
+  /** Enters a number on the payment page, and returns the message that the page then sends to the app. */
   const visit = async (address: string, number: string) => {
     const { pathname } = new URL(address);
     const page = await server.inject(pathname);
@@ -37,7 +37,7 @@ for (const [page, number, name, fields] of [
   ['initpaypal?token=t', '0505550103', 'paypal.finished', ['paymentToken', 'payerId']],
   ['initICreditMasterPass?token=t', '0505550103', 'iCreditMasterPass.finished', ['paymentToken', 'authNum']],
 ] as const) {
-  test(`${page} with "${number}" answers ${fields.join(' and ') || 'nothing'}`, async () => {
+  test(`entering "${number}" at ${page} returns ${fields.join(' and ') || 'no result'}`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);
@@ -47,7 +47,7 @@ for (const [page, number, name, fields] of [
   });
 }
 
-test('a refusal is told in the language of the page', async () => {
+test('a refused payment returns its error in the language of the payment page', async () => {
   const { visit, open } = await setUp();
   const refused = async (languageId: number) =>
     (await visit(await open(`initpayment?token=t&languageId=${languageId}`), '11110002')).error.error;
@@ -56,12 +56,12 @@ test('a refusal is told in the language of the page', async () => {
   assert.match(await refused(3), /rechazado/);
 });
 
-test('a page of somebody else’s isn’t opened', async () => {
+test('refuses to open a payment page for another shopper', async () => {
   const { server } = await setUp();
   assert.equal((await server.inject('/retailers/1/users/501/initpayment?token=t')).statusCode, 401);
 });
 
-test('an EBT card tells its balance after its PIN, a gift card by its number', async () => {
+test('returns the balance of an EBT card after its PIN was entered, and of a gift card by its number', async () => {
   const { server, visit, open } = await setUp();
   const { paymentToken } = await visit(await open('_init-ebt-payment?token=t'), '1234');
   const ask = (token: string) =>
@@ -82,7 +82,7 @@ test('an EBT card tells its balance after its PIN, a gift card by its number', a
   assert.deepEqual(await Promise.all(balances), [150, 0, 404, 403]);
 });
 
-test('it doesn’t for an order whose time is gone', async () => {
+test('refuses to open a payment page for an order whose slot isn’t available', async () => {
   const { server, state } = await setUp();
   const [area] = state.retailer.branches[0].areas;
   const payload = { action: 'checkout', branchId: 1, areaId: area.id, deliveryTimeId: 1, payments: [] };
@@ -91,7 +91,7 @@ test('it doesn’t for an order whose time is gone', async () => {
   assert.deepEqual([answer.statusCode, answer.json()], [409, { code: 'deliveryTimeNotAvailable' }]);
 });
 
-test('the back end itself can lead to the provider’s page', async () => {
+test('a payment page whose URL came from the back end reports when it has finished', async () => {
   const { server, visit } = await setUp();
   const payload = { creditCardId: 31, action: 'checkout', payments: [] };
   const answer = await server.inject({

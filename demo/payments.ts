@@ -15,17 +15,17 @@ import { inLanguage } from './words.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
 
-/** A visit to the provider. */
+/** A shopper's visit to the payment provider's page. */
 interface Visit {
   form: PageForm;
-  /** The name of its finish message. */
+  /** The name of the message that tells the app the outcome. */
   finish: string;
   languageId?: number;
-  /** Where the shop's back end is, to which the shopper returns. */
+  /** The origin of the back end, to which the shopper returns from the provider. */
   home: string;
-  /** What comes of a number that is accepted. */
+  /** Called when the provider accepts the number. Returns the outcome for the app. */
   accept: (number: string) => PaymentFinish;
-  /** Its refusals are told as those of a new card. */
+  /** Whether the page adds a card. Its message then has a refusal in `err` instead of `error`. */
   isAddCard: boolean;
   outcome?: PaymentFinish;
 }
@@ -55,14 +55,14 @@ const paying = record({
   deliveryDate: maybe(text),
 });
 
-/** What is to come of a payment on the provider's own page. */
+/** The order, or the change to one, that the back end makes as soon as the shopper has paid on the provider's page. */
 type Ordered = OrderRequest &
   Update & { action: 'checkout' | 'checkoutUpdate' | 'finishUserConfirm'; branchId: number };
 
-/** What is asked on the card's page; where the back end leads there, it knows the whole order. */
+/** What the app sends to open the page of a card. For `_init-external-payment`, that is the whole order. */
 interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeightDeposit'>> {
   cartId?: number;
-  /** An order that has changed. */
+  /** The id of a placed order that has changed. */
   orderId?: number;
   creditCardId?: number;
   languageId?: number;
@@ -70,12 +70,12 @@ interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeight
 }
 
 /**
- * The pages that take card data. As with a real provider the shopper leaves the back end's own host for another, and
- * comes back with the outcome. Of a card only the last four digits are kept.
+ * Adds the routes of the pages that ask for a card. As with a real provider, the shopper leaves the back end's host for
+ * another, and returns with the outcome. Of a credit card, only the last four digits are stored.
  */
 export function paymentRoutes(api: Routes, state: State): void {
   const visits = new Map<string, Visit>();
-  /** Of EBT cards whose PIN was right. */
+  /** Payment tokens of EBT cards whose PIN has been entered. */
   const ebtTokens = new Set<string>();
 
   const leave = (host: string, reply: Pick<FastifyReply, 'header' | 'redirect'>, visit: Omit<Visit, 'home'>) => {
@@ -90,7 +90,7 @@ export function paymentRoutes(api: Routes, state: State): void {
   const shopperOf = (token: string, uid: number) =>
     state.shoppers.find(({ id }) => id === uid && id === state.sessions.get(token));
   const kindOfWindow = () => (state.retailer.creditCardWindowType === 2 ? 'window' : 'iframe');
-  /** Of an order that was placed before, only what it costs more is paid. */
+  /** Returns the amount to pay. For a placed order, that is only what it costs more than before. */
   const charge = ({ cartId, orderId }: CardPayment): number => {
     const cart = state.carts.get(cartId!);
     const order = state.orders.find(({ id }) => id === (cart?.editOrderId ?? orderId));
@@ -98,7 +98,7 @@ export function paymentRoutes(api: Routes, state: State): void {
     return Math.max(0, total - (order?.initialCheckoutCharge ?? 0));
   };
   const payByCard = (shopper: Shopper, query: CardPayment) => {
-    // Food stamps and the like have paid their parts.
+    // The card is the last payment. It pays what the others, such as food stamps, leave over.
     const others = query.payments?.slice(0, -1) ?? [];
     const amount = cents(others.reduce((rest, part) => rest - (part.amount ?? 0), dueOf(query, charge(query))));
     const card = shopper.creditCards?.find(({ id }) => id === query.creditCardId)?.lastFourDigits;
@@ -184,7 +184,7 @@ export function paymentRoutes(api: Routes, state: State): void {
       const body = request.body as unknown as CardPayment & Ordered;
       const visit: Omit<Visit, 'finish' | 'home'> = payByCard(shopper, body);
       const { action, branchId } = body;
-      // Nobody types a card for an order that can't be.
+      // Refuses at once, so that the shopper doesn't enter a card for an order that can't be placed.
       if (action === 'checkout' && isSlotGone(state, branchId, body))
         return reply.code(409).send({ code: 'deliveryTimeNotAvailable' });
       // The back end places or changes the order as soon as the card is charged.
@@ -226,7 +226,7 @@ export function paymentRoutes(api: Routes, state: State): void {
   providerRoutes(api, visits);
 }
 
-/** The provider's own host. */
+/** Adds the routes of the payment provider's host. */
 function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
   const path = '/provider/:id';
   const params = record({ id: text });
@@ -249,7 +249,7 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
       if (!visit) return expired(request, reply);
       const typed = body.number?.replaceAll(' ', '') ?? '';
       if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.languageId));
-      // A second tap gets the same outcome.
+      // If the form is sent twice, the second response has the same outcome.
       if (!visit.outcome) {
         const refusal = { error: inLanguage(visit.languageId, 'Refusal by credit company.') };
         if (body.do === 'cancel' || typed.endsWith('0004')) visit.outcome = {};
@@ -301,6 +301,9 @@ function payWithPaypal(shopper: Shopper, phone: string): PaymentFinish {
   return { paymentToken: randomUUID(), payerId };
 }
 
-/** The same machine under its other name, which makes it another origin; hosts that have none stay as they are. */
+/**
+ * Returns the machine's other name, "localhost" or "127.0.0.1", because browsers treat it as another origin. Other
+ * hosts stay as they are.
+ */
 const otherName = (host: string) =>
   host.startsWith('localhost') ? host.replace('localhost', '127.0.0.1') : host.replace(/^127\.0\.0\.1/, 'localhost');

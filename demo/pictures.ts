@@ -19,7 +19,6 @@ const opened = { config: { page: true } };
 const named = { ...opened, schema: { params: record({ name: text }) } };
 const bare = (file: string) => file.replace(/\.\w+$/, '');
 
-/** An offer shows the first of its products. */
 export const drawOffer = (
   { products }: { products: { id: number }[] },
   { drawings }: Pick<State, 'drawings'>,
@@ -28,15 +27,15 @@ export const drawOffer = (
 export const drawRecipe = ({ drawings }: { drawings: string[] }): string => drawScene('#f3efe6', drawings);
 
 /**
- * Real shops have photographs, which cost a phone far less than drawings do. `scripts/scenes.ts` makes them; what has
- * none yet comes as it is drawn.
+ * Sends the bitmap that `scripts/scenes.ts` has made of a drawing, because phones display it much faster. Sends the
+ * drawing itself if there is none.
  */
 function photograph(drawing: string, reply: FastifyReply): FastifyReply {
   const file = photographOf(drawing);
   return existsSync(file) ? reply.type('image/webp').send(readFileSync(file)) : reply.send(drawing);
 }
 
-/** Everything that the shop shows is drawn when asked for, or has been. */
+/** Adds the routes of all pictures in the shop. Some are drawn for each request, others are stored as files. */
 export function pictureRoutes(api: Routes, state: State): void {
   const { drawings, specials, coupons, recipes } = state;
   api.addHook('onSend', async (request, reply) => {
@@ -74,7 +73,7 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
-  // What hangs on a cart in the store.
+  // The barcode on a cart in the store.
   api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
   api.get('/pictures/logo.svg', opened, (_, reply) => photograph(drawLogo(state.retailer), reply));
   api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));

@@ -2,35 +2,40 @@ import type { Gift, GiftAmounts, SpecialReminder } from '../src/app/cart/types.t
 import type { Product } from './data/products.ts';
 import type { Offer } from './data/specials.ts';
 
-/** A line of a cart as the back end keeps it: what the shopper wants, and of which product. */
+/** A line of a cart with its product, from which prices and discounts are calculated. */
 export interface Wanted {
   product: Product;
   isCase: boolean;
-  /** Pieces or cases; kilograms of what is sold by weight. */
+  /** Pieces or cases, or kilograms if the product is sold by weight. */
   quantity: number;
-  /** Pieces of a product that is weighed. */
+  /** The number of pieces, if the shopper has ordered a weighed product in pieces. */
   units?: number;
 }
 
 export const cents = (amount: number): number => Math.round(amount * 100 + 1e-6) / 100;
 
-/** What a line costs before any promotion. */
+/** Returns the price of a line without discounts. */
 export function fullPrice({ product, isCase, quantity }: Wanted): number {
   const { regularPrice = 0, case: box } = product.branch;
   return cents(quantity * (isCase ? (box?.price ?? 0) : regularPrice));
 }
 
-/** The tax on what a line costs: within it, or on top of it. None is on a deposit. */
+/** Returns the tax on the price of a line, either on top of the price or included in it. A deposit isn't taxed. */
 export function taxOn({ product, isCase, quantity }: Wanted, price: number, isOnTop: boolean): number {
   const { taxAmount = 0, linkedProductPrice = 0, case: box } = product.branch;
   const taxed = price - linkedProductPrice * quantity * (isCase ? (box?.items ?? 1) : 1);
   return cents(isOnTop ? taxed * taxAmount : taxed - taxed / (1 + taxAmount));
 }
 
-/** How many pieces the promotion takes at once, those that it gives among them. */
+/**
+ * Returns what the cart needs for one use of the promotion: a number of pieces, including a free or cheaper one, or an
+ * amount of money.
+ */
 const wholeOf = ({ buy, type }: Offer['reward']): number => ([1, 4].includes(type) ? buy + 1 : buy);
 
-/** The price of each piece, as far as the promotion counts that many. */
+/**
+ * Returns the prices of the pieces to which the promotion applies, the highest first. Its limit leaves out the rest.
+ */
 function pieces(offer: Offer, lines: Wanted[]): number[] {
   const prices = lines.flatMap(line =>
     Array<number>(Math.floor(line.quantity)).fill(line.product.branch.regularPrice!),
@@ -38,7 +43,7 @@ function pieces(offer: Offer, lines: Wanted[]): number[] {
   return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * wholeOf(offer.reward));
 }
 
-/** What a promotion takes off lines of its products. Only what counts single pieces also holds for a weight. */
+/** Returns the discount of a promotion on these lines. Weighed products only get it if it applies to single pieces. */
 function discount(offer: Offer, lines: Wanted[]): number {
   const weighed = offer.reward.buy === 1 ? lines.filter(({ product }) => product.isWeighable) : [];
   const counted = lines.filter(({ product }) => !product.isWeighable);
@@ -49,7 +54,9 @@ function discount(offer: Offer, lines: Wanted[]): number {
   );
 }
 
-/** What a gift costs less: a piece of it for each time that the shopper has spent enough. */
+/**
+ * Returns the discount on a gift. One piece gets cheaper each time that the shopper has spent enough on the special.
+ */
 function giftDiscount({ products, reward }: Offer, lines: Wanted[], { product, quantity }: Wanted): number {
   const pieces = Math.min(quantity, Math.floor(spentOn(products, lines) / reward.buy));
   return cents(pieces * (product.branch.regularPrice! - reward.gift.total));
@@ -60,7 +67,7 @@ const taken = (products: Product[], lines: Wanted[]) =>
 const spentOn = (products: Product[], lines: Wanted[]) =>
   taken(products, lines).reduce((sum, line) => sum + fullPrice(line), 0);
 
-/** The promotions of a cart on one day, each line in one of them at most. */
+/** Returns the offer and discount of each line on a certain day. A line gets the discount of only one offer. */
 export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
   const granted = new Map<Wanted, { offer: Offer; discount: number }>();
   const isOn = ({ special }: Offer) => new Date(special.startDate) <= day && day < new Date(special.endDate);
@@ -83,7 +90,10 @@ export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
   return granted;
 }
 
-/** A line's gifts: today's, and as "potential" those of the day for which the cart is priced. */
+/**
+ * Returns the discounts of a line, which the app calls "gifts". `now` contains those of today, and `then` the
+ * "potential" ones, of the day for which the cart is priced.
+ */
 export function giftsOf(
   line: Wanted,
   now: ReturnType<typeof promotions>,
@@ -110,7 +120,7 @@ export function giftsOf(
   };
 }
 
-/** How far the cart is towards each special that it has products of, and towards its coupons. */
+/** Returns for each offer how much the cart still needs for it. Leaves out specials without a product in the cart. */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
   const reminder = ({ special, reward, products, gifts, coupon }: Offer): [number, SpecialReminder][] => {
     const taking = taken(products, lines);

@@ -5,7 +5,7 @@ import type { State } from './state.ts';
 const path = '/v2/retailers/:rid/users/:uid/replacement-suggestions';
 const MOST = 4;
 
-/** What a shopper may take in place of products that are out of stock: others from the same shelf. */
+/** Adds the routes that suggest replacements for products that are out of stock: other products from the same shelf. */
 export function replacementRoutes(api: Routes, state: State): void {
   const params = ids('rid', 'uid');
 

@@ -10,7 +10,9 @@ const captcha = readFileSync(new URL('captcha.js', import.meta.url));
 const ofRetailer = { schema: { params: ids('rid') } };
 const V2 = '/v2/retailers/:rid';
 
-/** What the app asks about the retailer, its own version and the pages that the retailer writes. */
+/**
+ * Adds the routes of the retailer's configuration, of updates to the phone app, and of pages that the retailer writes.
+ */
 export function retailerRoutes(api: Routes, state: State): void {
   api.get(
     '/retailers/:rid/configuration',
@@ -142,7 +144,9 @@ export function retailerRoutes(api: Routes, state: State): void {
 
 const block = (type: number, value: string) => ({ type, value, backgroundColor: '#ffffff', spacing: 16 });
 
-/** Blocks of text (1), pictures (2) and markup (3). */
+/**
+ * The pages that the retailer writes, by their ids. They consist of blocks with text (1), pictures (2) and HTML (3).
+ */
 const webPages: Record<number, ReturnType<typeof block>[]> = {
   1: [
     block(2, `${PICTURES}/scenes/fresh.jpg`),

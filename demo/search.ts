@@ -6,7 +6,7 @@ const tagClause = record({
   should: record({ term: terms, filters: maybe(list(record({ mustNot: record({ term: terms }) }))) }),
 });
 
-/** What narrows a list of products or specials. */
+/** The form of the filters for a list of products or specials. */
 export const filters = record({
   must: maybe(
     record({
@@ -22,13 +22,13 @@ export const filters = record({
   bool: maybe(record({ should: list(anything) })),
 });
 
-/** What floats to the top of a list. */
+/** The form of a boost, which moves certain products to the top of a list. */
 export const boost = record({ sortType: int, topPriority: maybe(text) });
 
 type Filters = FormOf<typeof filters>;
 type Entry = [path: string, value: unknown];
 
-/** Everything that lies at a path such as "family.categoriesPaths.id", through all lists on the way. */
+/** Returns all values at a path such as "family.categoriesPaths.id". Looks into every entry of the lists on the way. */
 function valuesAt(from: unknown, path: string): unknown[] {
   return path
     .replace(/\.raw$/, '')
@@ -41,7 +41,7 @@ function valuesAt(from: unknown, path: string): unknown[] {
 const flat = (values: unknown[]) => values.flat(Infinity);
 const exists = (entry: unknown, path: string) => valuesAt(entry, path).length > 0;
 
-/** A yes-or-no field that isn't there counts as no. */
+/** Whether an entry has the wanted value, or one of several, at a path. A missing boolean counts as false. */
 function isTerm(entry: unknown, [path, wanted]: Entry): boolean {
   const values = valuesAt(entry, path);
   if (!values.length && wanted === false) return true;
@@ -78,7 +78,9 @@ interface Query {
   range?: Record<string, { gt?: string }>;
 }
 
-/** The search engine's own queries, as far as the app sends any. */
+/**
+ * Whether an entry matches a query in the search engine's own format. Only the parts that the app uses are supported.
+ */
 function holds(entry: unknown, query: Query): boolean {
   const all = (queries: Query | Query[] = []) => [queries].flat();
   if (query.bool) {
@@ -103,14 +105,14 @@ const plain = (text: string) =>
     .normalize('NFKD')
     .replace(/[\u0300-\u036f'’"״׳]/g, '');
 
-/** The words of a text, English ones in the singular. */
+/** Returns the words of a text, with English plurals turned into singulars. */
 const split = (text: string) =>
   plain(text)
     .split(/[^\p{L}\p{N}%.]+/u)
     .filter(Boolean)
     .map(word => word.replace(/(?<=o)es?$|(?<=[a-z]{2}[^s])s$/, ''));
 
-/** Where a typed word may be found, and what it is worth there. */
+/** The fields in which a search looks for words, and the points for a match in them. */
 const places: [worth: number, ...paths: string[]][] = [
   [4, 'names.1.short', 'names.2.short'],
   [2, 'brand.names.1', 'brand.names.2', 'barcode', 'localBarcode'],
@@ -127,7 +129,10 @@ function wordsOf(product: Product) {
   return words;
 }
 
-/** How well a product fits a typed text: 0 not at all, more for whole words and for a name that begins with it. */
+/**
+ * Returns how well a product fits a typed text, or 0 if it doesn't. Whole words count more than their beginnings, and
+ * so does a name that begins with the text.
+ */
 export function fit(product: Product, query: string): number {
   const words = known.get(product) ?? wordsOf(product);
   const typed = split(query);
@@ -145,7 +150,7 @@ export function fit(product: Product, query: string): number {
 
 export type Order = Record<string, string>;
 
-/** Sorts by paths and directions, the first deciding; what ties keeps its place. */
+/** Sorts by the values at several paths, each "asc" or "desc". A later path only decides between equal values. */
 export function sorted<T>(entries: T[], orders: Order[] = []): T[] {
   const keys = orders.flatMap(order => Object.entries(order));
   return [...entries].sort((a, b) => {
@@ -157,7 +162,7 @@ export function sorted<T>(entries: T[], orders: Order[] = []): T[] {
   });
 }
 
-/** Puts what the boosts name first, the first boost above the others. */
+/** Moves the products that the boosts select to the top, those of the first boost before the others. */
 export function boosted(
   products: Product[],
   boosts: FormOf<typeof boost>[] = [],
@@ -178,7 +183,7 @@ export function boosted(
 
 export const page = <T>(entries: T[], from = 0, size = entries.length) => entries.slice(from, from + size);
 
-/** What a list can be narrowed by, the most frequent first. */
+/** Returns the brands, categories and so on by which a list can be filtered, the most frequent first. */
 export function options(products: Product[]) {
   const count = <T extends { id?: number }>(pick: (product: Product) => (T | undefined)[]) => {
     const found = new Map<number, T & { count: number }>();

@@ -39,43 +39,46 @@ import { type State, createState } from './state.ts';
 import { languageOf } from './words.ts';
 
 export interface DemoOptions {
-  /** 0 takes a free one. */
+  /** Without it or with 0, any free port. */
   port?: number;
   /** Retailer settings that differ from the sample retailer's. */
   settings?: Record<string, unknown>;
-  /** Other fields of the retailer configuration that differ. */
+  /** Other fields of the retailer's configuration that differ from the sample retailer's. */
   retailer?: Record<string, unknown>;
-  /** What its start page is made from, instead of the sample retailer's. */
+  /** The data for the start page, instead of `retailers/demo.json`. */
   build?: Omit<typeof greenBasket, 'mobileData'> & { mobileData: object; tagManager?: string };
-  /** Per-build data that differs from that. */
+  /** Fields that differ from `build.mobileData`. */
   mobileData?: Record<string, unknown>;
-  /** Where the shop is, if not in the sample retailer's country. */
+  /** The country of the shop, with its prices and taxes, if it isn't the sample retailer's. */
   market?: Market;
-  /** How its back end writes answers, if otherwise. */
+  /** The format of the responses, if it differs from the usual one, such as ids as text. */
   dialect?: Dialect;
-  /** What its home screen shows before the sample retailer's blocks. */
+  /** Blocks that the home screen shows before the sample retailer's. */
   home?: HomeComponent[];
-  /** A change of language loads the shop anew, as much of what it shows comes in one. */
+  /** Whether the page reloads when the language changes, because responses contain many texts in one language only. */
   isBilingual?: boolean;
-  /** The time at the start, for what depends on the hour or the weekday. */
+  /** The back end's time when it starts, for tests that depend on the hour or the weekday. */
   now?: Date;
-  /** Its answers come late and overtake each other. */
+  /** Delays responses at random, so that they don't arrive in the order of their requests. */
   line?: 'shaky';
 }
 
 export interface Demo {
   url: string;
-  /** Requests that were refused for their form or whose path nobody serves. */
+  /** Messages about unknown URLs, and about requests that were malformed or caused an error. */
   problems: string[];
   state: State;
-  /** From now on, requests whose path ends so fail. Status 0 cuts the connection, 200 lets them pass again. */
+  /**
+   * Lets requests fail from now on if their path ends with `path`. Status 0 closes the connection, 200 lets them
+   * succeed again.
+   */
   fail(path: string, status: number, body?: unknown): void;
-  /** From now on, requests whose path ends so wait first. */
+  /** Delays requests from now on if their path ends with `path`. */
   delay(path: string, ms: number): void;
   close(): Promise<void>;
 }
 
-/** The subsystems' files of routes. */
+/** Functions that each add the routes of one part of the back end. */
 const subsystems = [
   contentRoutes,
   videoRoutes,
@@ -103,14 +106,14 @@ const subsystems = [
 
 const shop = fileURLToPath(new URL('../dist/shop', import.meta.url));
 
-/** Starts the stand-in back end, which also serves the built shop. */
+/** Starts the sample back end, which also serves the built shop. */
 export async function startDemo(options: DemoOptions = {}): Promise<Demo> {
   const { server, ...demo } = await createDemo(options);
   const url = await server.listen({ port: options.port ?? 0, host: '127.0.0.1' });
   return { ...demo, url, close: () => server.close() };
 }
 
-/** The back end without a port: `server.inject` asks it. */
+/** Creates the back end without opening a port. Tests send it requests with `server.inject`. */
 export async function createDemo(options: DemoOptions = {}) {
   const state = createState(options);
   const problems: string[] = [];
@@ -126,7 +129,7 @@ export async function createDemo(options: DemoOptions = {}) {
     routerOptions: { querystringParser: readQuery },
     forceCloseConnections: true,
     exposeHeadRoutes: false,
-    // Runs before routing: methods that don't pass every proxy travel in a header.
+    // Runs before routing. The app can send methods in this header, because some proxies only let GET and POST pass.
     rewriteUrl(request) {
       const method = request.headers['x-http-method-override'];
       if (request.method === 'POST' && typeof method === 'string') request.method = method;
@@ -174,7 +177,10 @@ export async function createDemo(options: DemoOptions = {}) {
   };
 }
 
-/** What holds for every request of the app: its form, its mark, and that a refusal says why. */
+/**
+ * Sets up what all requests of the app have in common: checking their form and `appId`, translating responses, and
+ * reporting errors.
+ */
 function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void, dialect?: Dialect): void {
   api.setValidatorCompiler(formCompiler(dialect));
   api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
@@ -212,14 +218,14 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
   api.setErrorHandler((error: Error & { code?: string; validation?: unknown; statusCode?: number }, request, reply) => {
     const status = error.validation ? 400 : (error.statusCode ?? 500);
     const { complete, destroyed } = request.raw;
-    // A page that was closed in the middle of a request did nothing wrong.
+    // A request that was cut off because the page was closed isn't a fault.
     const isCutOff = (destroyed && !complete) || error.code === 'ERR_STREAM_PREMATURE_CLOSE';
     if (!isCutOff) report(`${status < 500 ? 'refused' : 'broken'}: ${request.method} ${request.url}: ${error.message}`);
     return reply.code(status).send({ error: error.message });
   });
 }
 
-/** Texts are written for the first sample retailer, and drawings made in its colour. */
+/** Replaces the name, currency and colour of the first sample retailer, for which all texts and drawings are made. */
 const inWordsOf = ({ name, shopTitle, currencySymbol, settings }: Retailer, text: string) =>
   name === greenBasket.title
     ? text
@@ -231,7 +237,9 @@ const inWordsOf = ({ name, shopTitle, currencySymbol, settings }: Retailer, text
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Opened by the browser itself, not by the app's REST client. */
+    /**
+     * Whether the browser itself opens the URL, as for pages, scripts and pictures, instead of the app's REST client.
+     */
     page?: boolean;
   }
 }

@@ -9,7 +9,7 @@ import type { State } from './state.ts';
 const SUSPENDED = 'Account has been suspended';
 const captcha = { recaptchaHash: maybe(orNull(text)) };
 
-/** Logging in and out, registering, and the way back in for who forgot the password. */
+/** Adds the routes to log in and out, to register, and to replace a forgotten password. */
 export function sessionRoutes(api: Routes, state: State): void {
   const rid = ids('rid');
 
@@ -82,7 +82,8 @@ export function sessionRoutes(api: Routes, state: State): void {
       const found = findByCredentials(state, otpCredentials);
       const refuse = (status: number, error: string) => reply.code(status).send({ error });
       if (found[0]?.barred === 'locked') return refuse(403, SUSPENDED);
-      // Where the login also registers, it is told who the shopper is only with the code.
+      // A login that can also register guests sends a code to any phone number. The app learns only with the code whose
+      // it is.
       if (!isUnified(state)) {
         if (!found.length) return refuse(404, 'User not found');
         if (found.length > 1) return refuse(409, 'multipleUsersWithSamePhoneNumber');
@@ -98,7 +99,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     ({ body }, reply) => {
       const user = state.shoppers.find(({ email }) => body.access_token === `facebook of ${email}`);
       if (!user) return reply.code(401).send({ error: 'User email address not found' });
-      // Neither the card nor the consent: both come with the record.
+      // Leaves out the club card and the consent, because the app reads both from the shopper's account.
       const { loyaltyClubCardId: _card, isPolicyApproved: _isApproved, ...session } = openSession(state, user);
       return session;
     },
@@ -124,7 +125,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     const who = { email: email.toLowerCase(), firstName, lastName, dateOfBirth: birthDate };
     const shopper: Shopper = { id, ...who, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
     state.shoppers.push(shopper);
-    // With one login for the shop and the club, its terms stand in the same form.
+    // `byLaws` are the club's terms. A form for both the shop and the club contains them.
     if (body['byLaws']) join(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);
     return { userId: id };
   });
@@ -184,7 +185,7 @@ function openSession(state: State, user: Shopper) {
   };
 }
 
-/** A new code for an e-mail address or phone number; the one before no longer holds. */
+/** Creates a code for an email address or phone number. The previous code becomes invalid. */
 function newCode(state: State, credentials: string, length?: number): string {
   length ??= Number(state.retailer.settings['numberOfDigitsForOTP']) || 6;
   const code = String(randomInt(10 ** length)).padStart(length, '0');
@@ -192,16 +193,16 @@ function newCode(state: State, credentials: string, length?: number): string {
   return code;
 }
 
-/** There are neither phones nor mail boxes here: who tries the shop reads the code on the console. */
+/** Creates a code and prints it on the console, because this back end sends no real messages. */
 export function sendCode(state: State, credentials: string, length?: number): void {
   console.log(`Message to ${credentials}: your code is ${newCode(state, credentials, length)}`);
 }
 
-/** The login also registers, for the shop and its club. */
+/** Whether shoppers log in and register in one form, for the shop and its club. */
 const isUnified = ({ retailer }: State) =>
   !!(retailer.loyaltyClubDriver as LoyaltyDriver).clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
 
-/** A phone number however it is written. */
+/** Returns the digits of a phone number without a leading 0 or 972, so that numbers can be compared. */
 export const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
 
 const findByCredentials = ({ shoppers }: State, credentials: string): Shopper[] =>

@@ -10,18 +10,21 @@ import { expressDelivery, expressLimit, page, samplePayments, waysToPay } from '
 import { texts } from './data/texts.ts';
 import type { DemoOptions } from './server.ts';
 
-/** One-time codes for the login, by mail or on the phone. */
+/** Settings for the login with a one-time code, by email or text message. */
 const codes = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
 
-/** Where the shopper needn't choose the mode first: the slots of that area begin with express delivery. */
+/**
+ * Returns the branches, with express delivery among the slots of one area. There, the shopper needn't choose the
+ * delivery mode first.
+ */
 const withExpress = (id: number) =>
   branches.map(branch => ({
     ...branch,
     areas: branch.areas.map(area => (area.id === id ? { ...area, hasExpress: true } : area)),
   }));
 
-/** The sample retailer with all that goes together: carts from the store, five clubs, wallets and vouchers. */
+/** The sample retailer with all features that work together: carts from the store, five clubs, wallets and vouchers. */
 export const greenBasket: DemoOptions = {
   build: { ...demo, tagManager: '/tags.js' },
   isBilingual: true,
@@ -44,7 +47,7 @@ export const greenBasket: DemoOptions = {
     googleAnalyticsId: 'G-0000000000',
     pickAndGo: true,
     isSeniorCitizenActive: true,
-    // 25: an order can be moved to another time.
+    // 25: shoppers can move a placed order to another slot.
     premiumFeaturesEnabled: [25],
     branches: withExpress(101),
     checkoutPaymentMethods: waysToPay(
@@ -56,7 +59,7 @@ export const greenBasket: DemoOptions = {
   },
 };
 
-/** The same areas as the first retailer's, elsewhere. */
+/** Returns an area like those of the first retailer, with its prices converted to dollars. */
 const area = (id: number, city: string, zipCode: string, shekels: number, more: Partial<Area> = {}): Area => {
   const found = delivery(id, city, zipCode, shekels, { deliveryMinimumCost: 20, ...more });
   const { price } = american;
@@ -71,7 +74,10 @@ const stores = {
   openHours: 'Mon–Sat 7:00 AM – 10:00 PM, Sun 8:00 AM – 8:00 PM',
 };
 
-/** A grocer in Michigan, who has what the first retailer's ways exclude. The back end is an older one. */
+/**
+ * A grocer in Michigan, with the features that the first retailer can't have at the same time, and with an older back
+ * end.
+ */
 export const heron: DemoOptions = {
   build: heronMarket,
   market: american,
@@ -143,7 +149,7 @@ export const heron: DemoOptions = {
     banners: [],
     creditCardSupportsExternalPaymentFlow: true,
     creditCardWindowType: 2,
-    // 16: points that are money, and the club's designed page.
+    // 16: points can pay for orders, and the club has a designed page.
     premiumFeaturesEnabled: [16],
     checkoutPaymentMethods: waysToPay(
       { name: 'CreditCard', paymentMethodId: 2, isPrimary: true },

@@ -12,9 +12,9 @@ const branch = '/v2/retailers/:rid/branches/:bid';
 const inBranch = ids('rid', 'bid');
 const paging = { from: maybe(int), size: maybe(int) };
 
-/** Promotions, and the blocks of the home page. */
+/** Adds the routes of specials, of the blocks on the home screen, and of the recommendations before the checkout. */
 export function specialRoutes(api: Routes, state: State): void {
-  /** Specials are also found by what their products are. */
+  /** Returns a special with the categories, brands and tags of its products, because it can be filtered by them. */
   const searchable = ({ special, products }: Offer) => ({
     ...special,
     branch: {
@@ -92,7 +92,8 @@ export function specialRoutes(api: Routes, state: State): void {
     () => ({}),
   );
 
-  // Shown before the checkout where the retailer switches it on: 1 specials, 4 what is usually bought.
+  // Recommendations before the checkout, if the retailer has enabled them: specials (1), coupons (3), and what the
+  // shopper usually buys (4).
   api.get(
     `${branch}/last-minute-recommendations`,
     { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },

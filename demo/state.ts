@@ -11,7 +11,7 @@ import { type Offer, createCoupons, createOffers } from './data/specials.ts';
 import type { ShopList } from './lists.ts';
 import type { DemoOptions } from './server.ts';
 
-/** What one running back end remembers. Files of routes add the records that they work on. */
+/** The data of a running back end, which exists only in memory. */
 export interface State extends Catalog {
   retailer: Retailer;
   /** The blocks of the home screen. */
@@ -23,33 +23,33 @@ export interface State extends Catalog {
   /** The ids of the products that each user has bought. */
   bought: Record<number, number[]>;
   shopLists: (ShopList & { owner: number })[];
-  /** The time, which a test may set at the start. */
+  /** Returns the current time. Tests may set another one for the start. */
   now(): Date;
-  /** By id. */
+  /** The carts by their ids. */
   carts: Map<number, Cart>;
-  /** The newest last. */
+  /** Placed orders, the newest last. */
   orders: PlacedOrder[];
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;
-  /** The products that a branch lacks while others sell them, by their ids. */
+  /** Ids of the products that a branch doesn't sell, by the id of the branch. */
   notSoldAt: Map<number, Set<number>>;
-  /** How much of each product has been ordered. */
+  /** How much of each product has been ordered, by `productId`. */
   sold: Map<number, number>;
   shoppers: Shopper[];
-  /** Of payments that were given up: no order can stand on them. */
+  /** Tokens of cancelled payments, which can't pay for an order. */
   releasedTokens: Set<string>;
   /** The shoppers' ids by their login tokens. */
   sessions: Map<string, number>;
-  /** One-time codes under way, by the phone number or e-mail address that they went to. */
+  /** The latest one-time code for each phone number or email address. */
   codes: Map<string, string>;
-  /** By shopper. */
+  /** Support requests by the id of the shopper. */
   tickets: Map<number, Ticket[]>;
-  /** The phone app is too old. */
+  /** Whether the phone app is too old and must be updated. */
   mustUpdate?: boolean;
   attachments: { type: string; content: Buffer }[];
 }
 
-/** What the sample shoppers buy again and again. */
+/** Names of the products that the sample shoppers buy every week. */
 export const weekly = ['Tomatoes', 'Cucumbers', 'Fresh milk 3%', 'Cottage cheese 5%', 'Eggs, large, dozen', 'Bananas'];
 
 export function createState({ settings, retailer, now, market = homeMarket, home = [] }: DemoOptions): State {

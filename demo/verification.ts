@@ -4,7 +4,7 @@ import { type Routes, ids, maybe, record, text } from './forms.ts';
 import { digits, sendCode } from './sessions.ts';
 import type { State } from './state.ts';
 
-/** Phone numbers and e-mail addresses that shoppers prove to be theirs. */
+/** Adds the routes with which shoppers prove that a phone number or email address is theirs. */
 export function verificationRoutes(api: Routes, state: State): void {
   const V2 = '/v2/retailers/:rid';
 

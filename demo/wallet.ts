@@ -16,7 +16,10 @@ interface Entry {
   request: { options: Request & { branchId: number } };
 }
 
-/** Payments in a wallet of its own app, which tells only the back end. */
+/**
+ * Adds the routes for payments in a separate wallet app. The wallet tells only the back end the outcome, and the shop
+ * reads it there.
+ */
 export function walletRoutes(api: Routes, state: State): void {
   const entries = new Map<string, Entry>();
   const body = record({ ...orderFields, branchId: int, cordovaAppId: maybe(text), returnToApp: flag });

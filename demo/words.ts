@@ -4,7 +4,7 @@ import type { IncomingHttpHeaders } from 'node:http';
 const LANGUAGES: Record<string, number> = { he: 1, en: 2, es: 3, ru: 4, fr: 5, ar: 6 };
 const CULTURES = Object.keys(LANGUAGES).filter(culture => culture !== 'en');
 
-/** What this back end says itself, in the languages above but English. */
+/** This back end's own texts, translated into the languages in `CULTURES`. */
 const OWN: Record<string, string[]> = {
   'Add a card': ['הוספת כרטיס', 'Añadir una tarjeta', 'Добавить карту', 'Ajouter une carte', 'إضافة بطاقة'],
   'Add an EBT card': [
@@ -112,8 +112,8 @@ const OWN: Record<string, string[]> = {
 const tables: Record<string, Record<string, string>> = {};
 
 /**
- * A text in the language of a request, for what the app shows as it comes. Most refusals are not: the app has their
- * translations itself, found by the English text.
+ * Translates a text that the app shows as it is. Most errors needn't be translated here, because the app does that
+ * itself by their English text.
  */
 export function inLanguage(id: number | undefined, text: string): string {
   const culture = cultureOf(id);
@@ -128,7 +128,10 @@ export function inLanguage(id: number | undefined, text: string): string {
 export const cultureOf = (id = LANGUAGES.en): string =>
   Object.entries(LANGUAGES).find(([, each]) => each === id)?.[0] ?? 'en';
 
-/** For requests that don't name the shop's language: that of the page, else the browser's. */
+/**
+ * Returns the language of the page that sent the request, or else of the browser. For requests that don't contain the
+ * shop's language.
+ */
 export function languageOf(headers: IncomingHttpHeaders): number | undefined {
   const port = headers.host?.split(':')[1] ?? '';
   const ofPage = headers.cookie?.match(`language${port}=([a-z]{2})`)?.[1];

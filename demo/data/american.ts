@@ -4,15 +4,18 @@ import type { Product } from './products.ts';
 import type { Shopper } from './users.ts';
 
 const POUND = 0.45359237;
-/** Departments whose goods are food: no tax on them, and food stamps pay for them. */
+/** Ids of the departments that sell food, which is free of tax and can be paid with food stamps. */
 const FOOD = [100, 200, 300, 400, 500, 600, 700, 800];
 const DEPOSIT = 0.1;
 
-/** ₪14.90 are $4.99. */
+/** Converts a price to dollars, such as ₪14.90 to $4.99. */
 const price = (shekels: number): number => (shekels ? Math.max(0.19, cents(Math.ceil(shekels / 0.3) / 10 - 0.01)) : 0);
 const cents = (amount: number) => Math.round(amount * 100) / 100;
 
-/** Michigan: dollars and pounds, a sales tax on top, ten cents for a bottle. */
+/**
+ * Michigan: prices in dollars, weights in pounds, a sales tax on top of the prices, and a deposit of ten cents a
+ * bottle.
+ */
 export const american: Market = {
   price,
   settle({ products, drawings }, shoppers) {
@@ -37,7 +40,7 @@ function sell(product: Product): void {
   branch.isEbtEligible = branch.isEbtCashEligible = isFood;
 }
 
-/** By the Israeli city from which a shopper comes. */
+/** Addresses in Michigan for the sample shoppers, by the city in Israel where they live otherwise. */
 const homes: Partial<Record<string, [street: string, city: string, zipCode: string]>> = {
   'Tel Aviv': ['Packard St', 'Ann Arbor', '48104'],
   'Ramat Gan': ['Michigan Ave', 'Ypsilanti', '48197'],

@@ -1,30 +1,30 @@
 /** Ids of the products that stand for a delivery fee in the cart. */
 export const DELIVERY_PRODUCTS = { scheduled: 9001, express: 9002 };
 
-/** What a scheduled delivery may cost, each with its product. */
+/** The possible fees of a scheduled delivery, each by the id of the product that stands for it in the cart. */
 export const FEES: Record<number, number> = { 9001: 19.9, 9003: 24.9, 9004: 29.9, 9005: 34.9 };
-/** The evening costs so much more. */
+/** How much more a delivery in the evening costs. */
 export const EVENING = 5;
 export const feeProduct = (price: number) => Number(Object.keys(FEES).find(id => FEES[Number(id)] === price));
 
 export interface Area {
   id: number;
   name: string;
-  /** The cities and postal codes by which a shopper finds it. */
+  /** The cities and postal codes by which shoppers find the area. */
   names: { name: string }[];
-  /** 1 delivery, 2 pickup, 3 a cart filled in the store and brought home, 5 express delivery. */
+  /** 1 delivery, 2 pickup, 3 delivery of a cart that the shopper has filled in the store, 5 express delivery. */
   deliveryTypeId: number;
   isDefault?: boolean;
   deliveryProduct_Id?: number;
   deliveryMinimumCost?: number;
   retailerProductDeliveryPrice?: number;
-  /** What a delivery in the evening costs, where prices aren't in shekels. */
+  /** The fee for a delivery in the evening, if prices aren't in shekels. */
   eveningPrice?: number;
-  /** It takes no more products than these. */
+  /** The highest number of products in an order to this area. */
   deliveryItemsLimit?: number;
-  /** Beside its days it has express delivery. */
+  /** Whether the area offers express delivery in addition to its normal slots. */
   hasExpress?: boolean;
-  /** Carriers take the orders there instead of the shop. */
+  /** Whether parcel carriers deliver the orders, instead of the shop itself. */
   isShipped?: boolean;
 }
 
@@ -55,7 +55,7 @@ export function delivery(id: number, name: string, cities: string, price: number
 export const EXPRESS_FEE = 34.9;
 export const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
 
-/** Where a cart that was filled in the store is brought to. */
+/** Returns an area for the delivery of carts that shoppers have filled in the store. */
 const pickAndGo = (id: number, name: string, cities: string): Area => ({
   ...delivery(id, name, cities, 19.9),
   deliveryTypeId: 3,
@@ -63,7 +63,7 @@ const pickAndGo = (id: number, name: string, cities: string): Area => ({
 
 export const pickup = (id: number, name: string): Area => ({ id, name, names: [{ name }], deliveryTypeId: 2 });
 
-/** What all branches have until they say otherwise. */
+/** Defaults for the fields of a branch. */
 export const branchDetails = {
   isDisabled: false,
   isOnline: true,

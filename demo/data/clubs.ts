@@ -18,10 +18,10 @@ const club = (
   clientConfig: { addBarcodeOnLoyaltyMobile: true, ...clientConfig },
   ...rest,
 });
-/** The main club where points are no money, but the price of some coupons: the home screen says so. */
+/** The main club, but its points can't pay for orders. They only buy some coupons, and the home screen says so. */
 const withOrder = structuredClone(driver);
 const points = withOrder.clientConfig!.loyaltyClubs![CLUB];
-// The cheapest of them.
+// The price of the cheapest of these coupons.
 points.minPointsNum = 60;
 for (const kind of [1, 2, 4]) {
   const text = { en: 'They pay for some of your coupons', he: 'אפשר לשלם בהן על חלק מהקופונים' };
@@ -30,7 +30,10 @@ for (const kind of [1, 2, 4]) {
 
 const picture = (name: string) => ({ loyaltyClubPicture: `${PICTURES}/scenes/${name}.jpg` });
 
-/** A club for each way of joining one: with the next order, at once, by a card, on the provider's page, by a credit card. */
+/**
+ * One club for each way to join: with the next order, at once, with a club card, on the provider's page, and with a
+ * credit card.
+ */
 export const clubs = {
   withOrder,
   atOnce: club(12, 8, 'Green Basket Family', {
@@ -67,13 +70,13 @@ export const clubs = {
   ),
 } as const;
 
-/** The retailer with these clubs, the first of them the main one. */
+/** Returns the retailer's fields for these clubs. The first one is the main club. */
 export function withClubs(...names: (keyof typeof clubs)[]) {
   const drivers = names.map(name => clubs[name]);
   return { loyaltyClubDriver: drivers[0], loyaltyClubDrivers: drivers };
 }
 
-/** The same for a club that gives a card of its own, after a long form. */
+/** Returns the retailer's fields for a single club that gives its members a card, and has a long registration form. */
 export function clubWithCard() {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
@@ -88,13 +91,13 @@ const register: LoyaltyField[] = [
   { key: 'Gender', name: 'Gender', options: ['male', 'female'] },
 ];
 
-/** What each driver, by its row, wants to know. */
+/** Returns the fields of the forms to connect a card and to register, for the driver with this id. */
 export const fieldsOf = (id: number): { lookup: LoyaltyField[]; register: LoyaltyField[] } => ({
   lookup: [{ key: 'customerId', name: 'Member number', type: 'tel', required: true, maxLength: 11 }],
   register: id === clubs.byCreditCard.id ? [] : register,
 });
 
-/** Who works for the retailer, by personal id. */
+/** The employee discount cards, by the personal ids of the employees. */
 export const employees: Partial<Record<string, { cardId: number; name: string }>> = {
   '012345674': { cardId: 3301, name: 'Dana Levi' },
 };

@@ -29,7 +29,7 @@ const form = (title: string, name: string, email: string, message: string, sent:
   messageSendSubtitle: line(thanks),
 });
 
-/** How one reaches the retailer, on a page of its own design. */
+/** Returns the contact page in the retailer's own design. */
 export const contactPage = (phone: string, email: string): ContactUsPageDesign => ({
   layout: [
     { type: 'main-text', able: true, sort: 1 },

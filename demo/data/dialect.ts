@@ -4,12 +4,15 @@ type Rewrite = (key: string, value: unknown) => unknown;
 export type Dialect = 'text-ids' | 'number-digits' | 'no-empty-lists' | 'older';
 
 const ID = /(^i|I)d$/;
-/** Of an order and its lines, not of the products in them. */
+/** Fields that may contain numbers as text in orders and their lines, but not in the products of the lines. */
 const NAMES_OF_NUMBERS = /^(id|\w+(Id|Amount|Charge|Charged|Price))$/;
-/** The database says so where there is none. */
+/** What some databases return for a missing date. */
 const NO_DATE = '0000-00-00 00:00:00';
 
-/** How back ends write the same answer, each field after those within it. */
+/**
+ * Functions that rewrite a response in the format of another back end. They are called for every field, and for inner
+ * fields first.
+ */
 export const dialects: Record<Dialect, Rewrite> = {
   'text-ids': (key, value) => {
     if (/(Ids|Tags)$/.test(key) && Array.isArray(value)) return value.map(numberToText);
@@ -17,15 +20,16 @@ export const dialects: Record<Dialect, Rewrite> = {
   },
   'number-digits': (_, value) =>
     typeof value === 'string' && /^(0|[1-9]\d{0,14})$/.test(value) ? Number(value) : value,
-  /** Neither are fields that are null. */
+  /** Also leaves out fields that are null. */
   'no-empty-lists': (_, value) => {
     if (!isRecord(value)) return value;
     for (const name in value) if (value[name] === null || isEmptyList(value[name])) delete value[name];
     return value;
   },
   /**
-   * An older back end: digits are numbers, also in a zip code; empty lists are left out; ids and sums of orders are texts;
-   * dates have neither milliseconds nor a zone, and one can't be read.
+   * An older back end. Texts that consist of digits become numbers, even zip codes. Empty lists are left out. The ids
+   * and sums of orders are texts. Dates have neither milliseconds nor a time zone, and one special ends at an invalid
+   * date.
    */
   older: (key, value) => {
     if (typeof value === 'string') {

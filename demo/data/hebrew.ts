@@ -1,6 +1,6 @@
 import { cities } from './places.ts';
 
-/** What the sample retailers write in one language at a time, in Hebrew. */
+/** Hebrew translations of texts that the sample data contains only in English. */
 export const hebrew: Record<string, string> = {
   'Green Basket': 'גרין בסקט',
   'Fresh groceries from growers nearby, delivered to your door.': 'מצרכים טריים ממגדלים קרובים, עד הדלת.',
@@ -86,7 +86,7 @@ export const hebrew: Record<string, string> = {
   Male: 'גבר',
   Other: 'אחר',
 
-  // What the sample shoppers have written
+  // Names of the sample shoppers, and texts that they have written
   'Every week': 'כל שבוע',
   'Friday dinner': 'ארוחת שישי',
   'A broken egg': 'ביצה שבורה',

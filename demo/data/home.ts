@@ -1,7 +1,7 @@
 import { HOST, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
-/** A block of the home page; its `typeId` says whether it carries specials, products, posters or links. */
+/** A block of the home screen. `typeId` tells whether it shows specials, products, posters or links. */
 export interface HomeComponent {
   id: number;
   typeId: number;
@@ -47,7 +47,7 @@ function item(href: string, english: string, hebrew: string, picture: string, he
 const dish = (id: number, english: string, hebrew: string) =>
   item(`/recipes/${id}`, english, hebrew, `recipes/${id}.svg`);
 
-/** Products chosen by a filter instead of one by one. */
+/** Returns the field by which a block shows all products that match a filter. */
 const where = (term: Record<string, unknown>) => ({ productsFilters: JSON.stringify({ filters: { must: { term } } }) });
 
 export const homeComponents: HomeComponent[] = [
@@ -88,7 +88,7 @@ export const homeComponents: HomeComponent[] = [
   block(9, 2, 'For the house', 'לבית', where({ 'department.id': 900 })),
 ];
 
-/** Ways that the bars don't have, for a retailer who chooses the shortcuts above the banners. */
+/** Links that the app's bars don't contain, for a retailer that shows shortcuts above the banners. */
 export const homeShortcuts = block(10, 7, '', '', {
   isPlaceOnTop: true,
   items: [
@@ -99,5 +99,5 @@ export const homeShortcuts = block(10, 7, '', '', {
   ],
 });
 
-/** A few seconds of fruit, for a retailer whose home screen has a video. */
+/** A short video of fruit, for a retailer that shows a video on the home screen. */
 export const homeVideo = { serviceId: 3, url: `${HOST}/video/list.m3u8`, sasUrl: `${HOST}/video/still.jpg` };

@@ -3,7 +3,10 @@ import { GREEN, PICTURES } from './pictures.ts';
 
 const said = (en: string, he: string) => ({ en, he });
 
-/** What the home screen says of the club, by kind of visitor: 1 may redeem, 2 not yet, 3 has yet to join, 4 has no points. */
+/**
+ * The club's card on the home screen, by kind of visitor: members with enough points to redeem (1), with too few (2)
+ * and with none (4), and visitors who aren't members (3).
+ */
 export const homeCards: Record<number, HomepageCard> = (() => {
   const specialsAndCouponsBtns = {
     btnTextColor: GREEN,
@@ -57,7 +60,9 @@ const calculator: PageContent = {
 const parts = (components: Omit<PageComponent, 'sort'>[]): PageComponent[] =>
   components.map((component, sort) => ({ isActive: true, ...component, sort }));
 
-/** The club's designed page: under 0 for who isn't a member, under 1 for the club's members. */
+/**
+ * The parts of the club's designed page: 0 for visitors who aren't members, 1 for members of the club with the id 1.
+ */
 export const pageDesign: Record<number, PageComponent[]> = {
   0: parts([
     { type: 1, content: { isTitleTextOn: true, isSubTitleTextOn: true } },

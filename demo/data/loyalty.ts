@@ -4,7 +4,7 @@ import { homeCards, pageDesign, pagePictures } from './loyalty-page.ts';
 import { GREEN, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
-/** The club whose members get some specials. */
+/** The id of the club whose members get special offers. */
 export const CLUB = 1;
 
 /** Ids of the products that stand for a membership in the cart. */
@@ -23,7 +23,7 @@ const field = (model: string, en: string, he: string, rest: Partial<Registration
   ...rest,
 });
 
-/** What the dialog in which one logs in, registers and joins the club asks for. */
+/** The dialog in which shoppers log in, register and join the club: its texts, fields and one-time codes. */
 const unifiedAuth: UnifiedAuth = {
   loginForm: { title: texts('Good to see you', 'טוב לראות אותך') },
   signupForm: {
@@ -126,19 +126,22 @@ export const driver: LoyaltyDriver = {
   },
 };
 
-/** The same club, with one login for it and the shop; `otp` changes how one-time codes work there. */
+/**
+ * Returns the retailer's fields for the club above, but with a single login for the club and the shop. `otp` overrides
+ * settings of the one-time codes.
+ */
 export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {}) {
   const unified = structuredClone(driver);
   const { clientConfig } = unified;
   clientConfig!.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty = true;
   const club = clientConfig!.loyaltyClubs![CLUB];
   Object.assign(club.unifiedAuth!.loginAndRegistrationWithOTP!, otp);
-  // The other form asks for an identity number, which not everybody has.
+  // Joining leads to the club's page, because the long registration form asks for an identity number.
   club.loyaltyPages!.homepage!.userType![3].externalRegistration = { isActive: true, link: '/loyalty-club' };
   return { loyaltyClubDriver: unified, loyaltyClubDrivers: [unified] };
 }
 
-/** What the member gained and spent in the last three months. */
+/** Returns a member's gained and redeemed points of the last three months. */
 export function transactions(now: Date): LoyaltyMonth[] {
   return [0, 1, 2].map(ago => {
     const month = new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() - ago));

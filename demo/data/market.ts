@@ -1,9 +1,9 @@
 import type { Catalog } from './products.ts';
 import type { Shopper } from './users.ts';
 
-/** What a retailer's country changes in what the sample retailers sell, and to whom. */
+/** How the products, prices and shoppers of the sample data change in another country. */
 export interface Market {
-  /** What something costs there that costs so many shekels. */
+  /** Converts a price from shekels to the country's currency. */
   price(shekels: number): number;
   settle?(catalog: Catalog, shoppers: Shopper[]): void;
 }

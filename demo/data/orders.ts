@@ -13,27 +13,30 @@ const HOUR = DAY / 24;
 interface Sample {
   owner: number;
   status: OrderStatus;
-  /** Days from today. */
+  /** The day on which the order was placed, in days from today. */
   placed: number;
-  /** Days from today, and the hour; what is to come does so on the next whole day. None: within three business days. */
+  /**
+   * The start of the slot: its day, in days from today, and its hour. A future slot moves to the next day on which the
+   * shop delivers until the evening. Without a slot, the order comes within three business days.
+   */
   slot?: [day: number, hour: number];
   area: number;
   isPickup?: boolean;
-  /** By product: kilograms or pieces. */
+  /** Pieces or kilograms, by the name of the product. */
   basket: Record<string, number>;
-  /** The shopper has approved changes that cost so much more. */
+  /** How much more the order costs after changes that the shopper has approved, but not yet paid. */
   approved?: number;
-  /** What became of it in the store. */
+  /** How the store changed the order when packing it. */
   packing?: Packing;
   boxes?: PackageStatus[];
 }
 
-/** By product, as in the basket. */
+/** The store's changes to an order. Products are named as in `basket`. */
 interface Packing {
   missing: string;
-  /** What was taken in its place. */
+  /** A product that was out of stock, and its replacement. */
   replaced: [name: string, by: string];
-  /** A wish in the shopper's own words, and what it came to. */
+  /** A line that the shopper wrote in their own words, and the product that the store chose for it. */
   wish: [text: string, by: string];
   weighed: Record<string, number>;
   added: string;
@@ -42,7 +45,7 @@ interface Packing {
 const boxes = (...statuses: PackageStatus['deliveryProviderStatus'][]): PackageStatus[] =>
   statuses.map((deliveryProviderStatus, at) => ({ deliveryProviderStatus, boxRequestReference: `GB${70_412 + at}IL` }));
 
-/** NEW 1, DELIVERED 3, CANCELLED 4, PROCESSING 6, WAITING_FOR_CONFIRMATION 117. */
+/** Values of `status`: NEW 1, DELIVERED 3, CANCELLED 4, PROCESSING 6, WAITING_FOR_CONFIRMATION 117. */
 const samples: Sample[] = [
   {
     owner: 501,
@@ -127,18 +130,18 @@ const samples: Sample[] = [
   },
 ];
 
-/** An order and what the delivery provider knows of it. */
+/** An order as the back end stores it, with fields that the app doesn't receive. */
 export interface PlacedOrder extends Order {
   userId: number;
   boxes: PackageStatus[];
-  /** In the link to what the shopper has approved of the store's changes, until that is paid. */
+  /** The token in the link by which the shopper pays for the store's changes. Removed when they are paid. */
   confirmationToken?: string;
 }
 
-/** The order as the app gets it. */
+/** Returns the order as the app receives it. */
 export const shown = ({ boxes: _, confirmationToken: __, ...order }: PlacedOrder): Order => order;
 
-/** What the sample shoppers have ordered, the newest last. */
+/** Returns the orders of the sample shoppers, the newest last. */
 export function createOrders(
   { products }: Catalog,
   shoppers: Shopper[],
@@ -212,7 +215,7 @@ export function createOrders(
   );
 }
 
-/** The lines as they are once the store has filled the bags. */
+/** Returns the lines of an order after the store has packed it. */
 function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Product): OrderLine[] {
   const { missing, weighed } = packing;
   let next = ordered[0].id + 50;
@@ -241,7 +244,10 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
   return [...lines, wish, instead(wish, herb), { ...added, actualQuantity: 0.36 }];
 }
 
-/** The tax on all lines, on top of their prices or within them. The delivery's is in its fee then, which stands beside it. */
+/**
+ * Returns the tax on all lines, either on top of their prices or included in them. Included tax on the delivery fee
+ * doesn't count, because it is part of the fee, which is shown separately.
+ */
 export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
   cents(
     lines.reduce((all, { product, isCase = false, quantity = 0, totalPrice = 0, type }) => {
@@ -250,7 +256,7 @@ export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
     }, 0),
   );
 
-/** A line as it was ordered. */
+/** Returns a line as the shopper ordered it, before the store packs the order. */
 export function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
   const { regularPrice = 0, salePrice, taxAmount = 0 } = product.branch;
   const totalPrice = cents((salePrice ?? regularPrice) * quantity);

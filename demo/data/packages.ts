@@ -1,18 +1,18 @@
-/** How a package is drawn on a field of 200 by 200. */
+/** How a package is drawn, on an area of 200 by 200. */
 export interface Package {
-  /** What takes the colour of the brand. */
+  /** The outline, which is filled with the colour of the brand. */
   body: string;
-  /** What lies behind it and before it, in its own colours. */
+  /** Parts behind and in front of the body, in their own colours. */
   behind?: string;
   front?: string;
-  /** A light field for the drawing. */
+  /** The outline of a light label, on which the product is drawn. */
   panel?: string;
-  /** Middle and size of the drawing. */
+  /** The centre and size of the drawing of the product. */
   motif: [x: number, y: number, size: number];
-  /** Middle and width of the brand's name; none where there is no room. */
+  /** The centre and width of the brand's name. Missing if there is no room for it. */
   name?: [x: number, y: number, width: number];
   isNameOnPanel?: boolean;
-  /** Where it stands, if not at the bottom. */
+  /** The height at which the package stands, if that isn't the usual one. */
   floor?: number;
 }
 

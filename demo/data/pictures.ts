@@ -5,14 +5,17 @@ import JsBarcode from 'jsbarcode';
 import { brands } from './brands.ts';
 import { packages } from './packages.ts';
 
-/** Where the pictures lie. The host becomes the one that the app asked. */
+/** The host in the URLs of pictures. Each response replaces it with the host to which the request was sent. */
 export const HOST = 'http://demo.host';
 export const PICTURES = `${HOST}/pictures`;
 
-/** The first sample retailer's colour. Another's own takes its place. */
+/** The colour of the first sample retailer. In responses of another retailer, its own colour replaces this one. */
 export const GREEN = '#0a7a4b';
 
-/** What the package holds of a drawing. It has 100 MB: to parse all of it takes seconds, so only that line is. */
+/**
+ * Returns a drawing from the package of icons. Parses only one line of its file, because the whole file has 100 MB and
+ * would take seconds.
+ */
 function bodyOf(name: string): string {
   file ??= readFileSync(createRequire(import.meta.url).resolve('@iconify-json/fluent-emoji/icons.json'));
   const before = `\n\t\t"${name}": {\n\t\t\t"body": `;
@@ -25,11 +28,14 @@ function bodyOf(name: string): string {
 let file: Buffer | undefined;
 const bodies: Record<string, string> = {};
 
-/** Where a drawing's photograph lies. Another drawing has another. */
+/** Returns the URL of the bitmap of a drawing. It contains a hash, so a changed drawing has another URL. */
 export const photographOf = (drawing: string): URL =>
   new URL(`photographs/${createHash('sha1').update(drawing).digest('hex').slice(0, 12)}.webp`, import.meta.url);
 
-/** The drawing of that name as a symbol; "~90~1.5" turns its colours by so many degrees and lightens them. */
+/**
+ * Returns a drawing as an SVG symbol. "~90~1.5" after its name turns its colours by 90 degrees, and makes it 1.5 times
+ * as bright.
+ */
 function symbol(name: string, id: string): string {
   const [icon, turn, light = '1'] = name.split('~');
   const filter = `hue-rotate(${turn}deg) saturate(${light > '1' ? 1.7 : 1}) brightness(${light})`;
@@ -48,12 +54,12 @@ const picture = (content: string, width = 200, height = 200, ground = '#fff') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width * 2}" height="${height * 2}">` +
   `<rect width="${width}" height="${height}" fill="${ground}"/>${content}</svg>`;
 
-/** As wide as said, with whatever font the device has. */
+/** Returns a line of text. It is exactly as wide as `width` in any font, if that is given. */
 const words = (text: string, x: number, y: number, size: number, colour: string, anchor = 'middle', width = 0) =>
   `<text x="${x}" y="${y + size / 3}" text-anchor="${anchor}" ${width ? `textLength="${width}" lengthAdjust="spacingAndGlyphs" ` : ''}font-family="Open Sans, Arial, sans-serif" ` +
   `font-weight="800" font-size="${size}" fill="${colour}">${text}</text>`;
 
-/** Several pieces of the same, as they lie in the shop. */
+/** Positions for several pieces of the same product on one picture. */
 const arrangements: Record<string, [x: number, y: number, size: number, turn?: number][]> = {
   pile: [
     [66, 84, 84, -14],
@@ -77,12 +83,12 @@ const arrangements: Record<string, [x: number, y: number, size: number, turn?: n
 };
 
 export interface Drawing {
-  /** As the products' list says it, such as "tomato" or "jar honey-pot #aa5500". */
+  /** The drawing as written in `products.txt`, such as "tomato" or "jar honey-pot #aa5500". */
   text: string;
   brand: string;
 }
 
-/** A product on a field of 200 by 200. Several on one picture need a key each. */
+/** Draws a product on an area of 200 by 200. If one picture contains several products, each needs its own `key`. */
 function product({ text, brand }: Drawing, key = 'a'): string {
   const parts = text.split(' ');
   const colour = parts.at(-1)!.startsWith('#') ? parts.pop()! : (brands[brand]?.[1] ?? '#e9eef0');
@@ -121,14 +127,14 @@ function isLight(colour: string): boolean {
 
 export const drawProduct = (drawing: Drawing) => picture(product(drawing));
 
-/** What is in the package. */
+/** Draws the product without its package. */
 export const drawContent = ({ text }: Drawing) => picture(product({ text: text.split(' ')[1], brand: '' }));
 
 export const isPackage = ({ text }: Drawing) => text.split(' ')[0] in packages && !arrangements[text.split(' ')[0]];
 
 export const drawIcon = (name: string) => picture(symbol(name, 'a') + place('a', 100, 100, 180), 200, 200, 'none');
 
-/** Up to three products side by side. */
+/** Draws up to three products side by side. */
 export function drawGroup(drawings: Drawing[]): string {
   const places = [
     [[100, 100, 1]],
@@ -152,7 +158,10 @@ export function drawGroup(drawings: Drawing[]): string {
   );
 }
 
-/** A wide picture, 200 high: drawings in a heap at the end of the line and, where there are any, words. */
+/**
+ * Draws a heap of drawings on a wide picture that is 200 high. With a title, the heap is on the right and the text on
+ * the left.
+ */
 export function drawScene(ground: string, drawings: string[], title?: string, width = 400): string {
   const more = width - 400;
   const lines = title?.split('\n') ?? [];
@@ -186,7 +195,7 @@ export function drawScene(ground: string, drawings: string[], title?: string, wi
   );
 }
 
-/** Small drawings in rows: a ground that looks whole, whichever strip of it is shown. */
+/** Draws rows of small drawings, as a background that may be cut off anywhere. */
 export function drawPattern(ground: string, drawings: string[]): string {
   const spots = Array.from({ length: 45 }, (_, at) => {
     const [row, column] = [Math.floor(at / 9), at % 9];
@@ -195,7 +204,7 @@ export function drawPattern(ground: string, drawings: string[]): string {
   return picture(drawings.map((name, at) => symbol(name, `a${at}`)).join('') + spots.join(''), 400, 200, ground);
 }
 
-/** An EAN-8 as cameras read it, with room around it. */
+/** Draws an EAN-8 barcode, with the margin that cameras need to read it. */
 export function drawBarcode(code: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, code, { format: 'EAN8', flat: true });
@@ -205,7 +214,7 @@ export function drawBarcode(code: string): string {
   return picture(`<path d="${paths}"/>${words(code, width / 2, 150, 20, '#000')}`, width, 180);
 }
 
-/** Whose logo it is. */
+/** The retailer whose logo is drawn. */
 interface Owner {
   name?: unknown;
   settings: Record<string, string>;

@@ -7,7 +7,7 @@ interface Names {
 }
 
 interface City extends LatLng {
-  /** Its ISO code. */
+  /** The ISO code of the country. */
   country: string;
   names: Names;
   zipCode: string;
@@ -18,7 +18,7 @@ interface Place {
   city: City;
   street?: Names;
   number?: number;
-  /** Found by its postal code alone. */
+  /** Whether the shopper has entered only a postal code. */
   isZipCode?: boolean;
 }
 
@@ -68,7 +68,9 @@ export const cities = [
 const has = (text: string, each: Names) =>
   [each[1], each[2], each[2].replace(/ (St|Ave|Rd|Blvd)$/, '')].some(name => text.includes(name.toLowerCase()));
 
-/** All addresses that a text may mean; a street without a city is one in each city that has it. */
+/**
+ * Returns all places that a text may mean. For a street without a city, that is the street in every city that has it.
+ */
 export function findPlaces(query: string): Place[] {
   const text = query.toLowerCase().replace(/’/g, '׳');
   const numbers = text.match(/\d+/g)?.map(Number) ?? [];
@@ -84,7 +86,7 @@ export function findPlaces(query: string): Place[] {
   return named.map(city => ({ city }));
 }
 
-/** The nearest address; nothing in the open country or the sea. */
+/** Returns the nearest address, or undefined if there is no city nearby. */
 export function placeAt({ lat, lng }: LatLng): Place | undefined {
   const distance = (city: City) => Math.hypot(city.lat - lat, city.lng - lng);
   const nearest = cities.toSorted((a, b) => distance(a) - distance(b))[0];
@@ -94,7 +96,10 @@ export function placeAt({ lat, lng }: LatLng): Place | undefined {
   return { city: nearest, street, number: 1 + (Math.abs(Math.round((lng - nearest.lng) * 4000)) % 150) };
 }
 
-/** Ids say which city, street and number: "place-0-3-12", or "place-0" for a whole city. */
+/**
+ * Returns the place with this id. An id contains the indexes of the city and street, and the number of the house, such
+ * as "place-0-3-12", or "place-0" for a whole city.
+ */
 export function placeById(id: string): Place | undefined {
   const [, city, street, number] = id.split('-').map(Number);
   return cities[city] && { city: cities[city], street: cities[city].streets[street], number };
@@ -116,7 +121,7 @@ const countries: Partial<Record<string, Names>> = {
 };
 const countryOf = ({ country }: City, language: 1 | 2) => countries[country]![language];
 
-/** A place as the geocoder answers it. */
+/** Returns a place in the format of the geocoder. */
 export function toResult(place: Place, languageId: number, at = positionOf(place)): GeocoderResult {
   const language = languageId === 1 ? 1 : 2;
   const { city, street, number, isZipCode } = place;
@@ -145,7 +150,7 @@ function describe({ city, street, number }: Place, language: 1 | 2): string {
   return [first, city.names[language], countryOf(city, language)].filter(Boolean).join(', ');
 }
 
-/** What the shopper may mean by a text that isn't finished. */
+/** Returns suggestions while the shopper is still typing an address. */
 export function predict(
   text: string,
   {
@@ -192,7 +197,7 @@ export function predict(
 const contains = (names: Names, term: string) =>
   Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()));
 
-/** Cities and streets of the back end's own list. */
+/** These two search the back end's own list of cities and streets, instead of the geocoder. */
 export const citiesLike = (term: string, home: string) =>
   cities.flatMap(({ country, names }, index) =>
     country === home && contains(names, term) ? [{ id: index + 1, name: names[2], type: 2 }] : [],

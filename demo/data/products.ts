@@ -7,15 +7,15 @@ import { type Drawing, PICTURES, isPackage } from './pictures.ts';
 import { tagIds, tagType } from './tags.ts';
 import { texts } from './texts.ts';
 
-/** A product as the back end keeps it: what the app may leave open is always there. */
+/** A product as the back end stores it. Some fields that are optional in the app are always there. */
 export type Product = AppProduct &
   Required<Pick<AppProduct, 'productId' | 'barcode' | 'localBarcode' | 'productTags' | 'branch' | 'family'>> & {
     id: number;
     names: Record<number, { short: string; long: string }>;
-    /** Offered in an empty cart and on the home page. */
+    /** Whether the cart screen suggests the product, and whether the home screen does. */
     isSuggested?: boolean;
     isOnHomePageCarousel?: boolean;
-    /** What the app strews into lists after this product. */
+    /** Recipes and banners that the app inserts into lists after this product. */
     recipes?: Bumper[];
     promotionBanners?: Bumper[];
   };
@@ -30,7 +30,7 @@ interface Bumper {
 export interface Category {
   id: number;
   names: Record<number, string>;
-  /** 1 as its parent, 2 regular, 3 a menu, 4 large items. */
+  /** 1 like its parent, 2 regular, 3 a menu, 4 large items. */
   type: number;
   level: number;
   subCategories: Category[];
@@ -47,13 +47,13 @@ export interface Category {
 export interface Catalog {
   products: Product[];
   tree: Category[];
-  /** Product ids by the name of the special they take part in. */
+  /** Ids of the products in each special, by the special's name. */
   offers: Record<string, number[]>;
-  /** How each product is drawn, and the brand on its package. */
+  /** The drawing of each product and the brand on its package, by the id of the product. */
   drawings: Map<number, Drawing>;
 }
 
-/** By its English name. */
+/** Returns the product with this English name. Throws an error if there is none. */
 export function productNamed(products: Product[], name: string): Product {
   const found = products.find(({ names }) => names[2].short === name);
   if (!found) throw new Error(`There is no product "${name}"`);
@@ -71,7 +71,7 @@ const units: Record<string, [hebrew: string, id: number]> = {
   kcal: ['קק"ל', 8],
 };
 
-/** What a shopper chooses before such a product goes into the cart. */
+/** Options of which the shopper chooses one before adding the product to the cart. */
 const choices: Record<string, [english: string, hebrew: string, values: [string, string][]]> = {
   cut: [
     'Cut',
@@ -108,7 +108,7 @@ const supervision = (id: number, english: string, hebrew: string) => ({
   names: texts(english, hebrew),
   imageUrl: `${PICTURES}/icons/check-mark-button.svg`,
 });
-/** Who watches over what is in a department. */
+/** The kosher supervision of the products, by the id of their department. */
 const supervisions: Record<number, ReturnType<typeof supervision> | undefined> = {
   200: supervision(1, 'Kosher dairy', 'כשר חלבי'),
   400: supervision(2, 'Kosher meat', 'כשר בשרי'),
@@ -124,7 +124,7 @@ interface Shelf {
   nutrition: number[];
 }
 
-/** Reads the products' list, anew for every back end that starts: they change what they sell. */
+/** Reads `products.txt`. Each back end reads it again when it starts, because it changes the products. */
 export function readCatalog(): Catalog {
   const catalog: Catalog = { products: [], tree: [], offers: {}, drawings: new Map() };
   const shelf: Shelf = { path: [], says: texts('', ''), nutrition: [] };
@@ -148,7 +148,7 @@ export function readCatalog(): Catalog {
     hiddenProduct(MEMBERSHIP_PRODUCTS.join, 'Club membership', 'חברות במועדון', 0),
     hiddenProduct(MEMBERSHIP_PRODUCTS.renewal, 'Club membership, renewed', 'חידוש חברות במועדון', 29),
   ];
-  // A category of its own, under which the cart lists it.
+  // The cart lists memberships under this category, which has no shelf in the shop.
   const family = { id: 990, categories: [{ id: 990, names: texts('Club', 'מועדון') }] };
   catalog.products.push(...memberships.map(product => ({ ...product, family })));
   return catalog;
@@ -161,7 +161,7 @@ function openCategory(catalog: Catalog, shelf: Shelf, level: number, [english, h
   const siblings = parent?.subCategories ?? catalog.tree;
   const icon = drawing ? `${PICTURES}/icons/${drawing}.svg` : '';
   const category: Category = {
-    // 300, 320, 321: the third department, its second aisle and the first shelf there.
+    // Ids show the position: 300 is the third department, 320 its second aisle, and 321 the first shelf there.
     id: (parent?.id ?? 0) + (siblings.length + 1) * 10 ** (3 - level),
     names: texts(english, hebrew),
     type: level > 1 ? 1 : (types[kind] ?? 2),
@@ -247,7 +247,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
   });
 }
 
-/** Pictures of one turn. */
+/** The number of pictures in a 360° view. */
 const SIDES = 24;
 
 function otherPictures(id: number, drawing: Drawing, fromAllSides: boolean): ProductImage[] {
@@ -258,7 +258,10 @@ function otherPictures(id: number, drawing: Drawing, fromAllSides: boolean): Pro
   ];
 }
 
-/** "6×330 ml" is six pieces, "kg 0.2" is sold by weight with pieces of about 200 g, "kg" by weight alone. */
+/**
+ * Parses the size of a product: "6×330 ml" is six pieces, "kg 0.2" is sold by weight with pieces of about 200 g, and
+ * "kg" is sold by weight only.
+ */
 function amount(size: string): Partial<Product> {
   const weighable = /^kg ?([\d.]+)?$/.exec(size);
   if (weighable) {
@@ -293,14 +296,14 @@ function choiceOf(word: string) {
   };
 }
 
-/** An EAN-13 with its check digit. */
+/** Returns the EAN-13 barcode of a product, with its check digit. */
 function barcode(id: number): string {
   const digits = `72900${String(id).padStart(7, '0')}`;
   const sum = [...digits].reduce((sum, digit, at) => sum + Number(digit) * (at % 2 ? 3 : 1), 0);
   return digits + ((10 - (sum % 10)) % 10);
 }
 
-/** Something that only the cart shows, such as a delivery. */
+/** Returns a product that appears only in the cart, such as a delivery fee. */
 export function hiddenProduct(id: number, english: string, hebrew: string, regularPrice: number): Product {
   return {
     id,

@@ -22,14 +22,14 @@ export interface Recipe {
   source: string;
   preparationTime: number;
   groups: { name: string; steps: { description: string; sort: number }[]; ingredients: Ingredient[] }[];
-  /** What its picture shows. */
+  /** The names of the drawings in its picture. */
   drawings: string[];
 }
 
-/** In Hebrew. */
+/** The units of measure in Hebrew. */
 const measures: Record<string, string> = { tsp: 'כפית', tbsp: 'כף', cup: 'כוס', g: 'גרם' };
 
-/** An amount, its unit (none for pieces), what it is, and the product on the shelf. */
+/** An ingredient: its amount, its unit (empty for pieces), its name, and the name of the product to buy. */
 type Line = [amount: number, unit: string, name: string, product: string];
 
 const recipes: [
@@ -110,7 +110,10 @@ const recipes: [
   ],
 ];
 
-/** The kitchen's recipes. Each hangs on its first ingredient, so that lists show it there. */
+/**
+ * Creates the recipes. Each is also added to the product of its first ingredient, so that lists show the recipe after
+ * it.
+ */
 export function createRecipes(products: Product[]): Recipe[] {
   const find = (title: string) => productNamed(products, title);
   return recipes.map(([name, preparationTime, drawings, description, lines, steps], at) => {

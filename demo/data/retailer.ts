@@ -4,15 +4,18 @@ import { driver } from './loyalty.ts';
 import { GREEN, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
-/** The retailer configuration, as far as the back end itself reads it. */
+/** The retailer's configuration. Only fields that the back end itself reads have a type. */
 export interface Retailer extends Record<string, unknown> {
   id: number;
   branches: Branch[];
-  /** Texts: switches are "true" or "false", records are JSON. */
+  /** All values are texts: switches are "true" or "false", and records are JSON. */
   settings: Record<string, string>;
 }
 
-/** The sample retailer. A setting may be given as a switch, a number or a record. */
+/**
+ * Creates the sample retailer with other settings and fields. Settings may be booleans, numbers and records, which
+ * become texts.
+ */
 export function createRetailer(settings: Record<string, unknown> = {}, fields: Record<string, unknown> = {}): Retailer {
   const all = Object.entries({ ...sampleSettings, ...settings }).filter(([, value]) => value != null);
   return {
@@ -24,7 +27,7 @@ export function createRetailer(settings: Record<string, unknown> = {}, fields: R
   };
 }
 
-/** A text of the retailer's own, as its settings hold it. */
+/** Returns a text for the retailer's settings, where texts are HTML. */
 export const page = (...paragraphs: string[]) => paragraphs.map(text => `<p>${text}</p>`).join('');
 
 export const expressDelivery = (isActive: boolean) => ({
@@ -41,20 +44,20 @@ interface Payment {
   isStandAlone?: boolean;
 }
 
-/** Every order can be paid so, however it reaches the shopper. */
+/** Returns the payment methods for all delivery types: each can pay for any order. */
 export const waysToPay = (...ways: Payment[]) =>
   [1, 2, 3, 5].flatMap(branchDeliveryTypeId => ways.map(way => ({ ...way, branchDeliveryTypeId })));
 
 export const samplePayments: Payment[] = [
   { name: 'CreditCard', paymentMethodId: 2, isPrimary: true },
   { name: 'CallCustomer', paymentMethodId: 1, isPrimary: true, isStandAlone: true },
-  // Gift cards: one by its number, one that also needs its CVV, one on its provider's page.
+  // Gift cards: one only needs its number, one also its CVV, and one is entered on its provider's page.
   { name: 'BuyMe', paymentMethodId: 34, isPrimary: false },
   { name: 'Nofshonit', paymentMethodId: 30, isPrimary: false },
   { name: 'MaxGiftCard', paymentMethodId: 18, isPrimary: false },
 ];
 
-/** How many products express delivery takes. */
+/** The highest number of products in an express delivery, and what the app says about it. */
 export const expressLimit = {
   isActive: false,
   itemLimitExceededWarning: {
@@ -219,7 +222,7 @@ const sample = {
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
   checkoutPaymentMethods: waysToPay(...samplePayments),
-  // 16: points that are money, and the club's designed page.
+  // 16: points can pay for orders, and the club has a designed page.
   premiumFeaturesEnabled: [16],
   productPageCarouselContent: 1,
   productPageMessages: [

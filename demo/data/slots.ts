@@ -4,7 +4,10 @@ import { type Area, EVENING, EXPRESS_FEE, FEES, express, feeProduct } from './br
 const DAY = 86_400_000;
 const HOURS = [8, 10, 12, 14, 16, 18, 20];
 
-/** Slots of an area from a day on, in the shop's own time written as UTC. `full` holds the ids of those taken. */
+/**
+ * Returns the slots of an area, from the day of `start` on. All dates are in the shop's local time, but written as UTC.
+ * `full` contains the ids of full slots.
+ */
 export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days = 7, start = now): Times {
   if (area.isShipped)
     return { shipping: carriers.map(each => ({ ...each, price: area.retailerProductDeliveryPrice! })) };
@@ -28,7 +31,10 @@ export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days =
   };
 }
 
-/** Friday ends early, Saturday is off. */
+/**
+ * Whether the shop delivers until the evening on this day of the week. On Friday it closes early, and on Saturday it is
+ * closed.
+ */
 export const isWholeDay = (day: number): boolean => day < 5;
 const isOpen = (day: number, hour: number) => isWholeDay(day) || (day === 5 && hour < 14);
 
@@ -64,7 +70,8 @@ function expressSlot(area: Area, now: Date, full: ReadonlySet<number>): TimeSlot
     typeId: 5,
     from: at(9),
     to: at(23),
-    // Open whenever somebody tries the shop, wherever: the device's clock decides.
+    // Express delivery is always open, because the app compares these times with the clock of the device, in any time
+    // zone.
     newFrom: at(-24),
     newTo: at(48),
     dayInWeek: now.getUTCDay(),

@@ -1,4 +1,4 @@
-/** What the sample retailers' home screen and their club say, in Spanish. */
+/** Spanish translations for the home screen of the sample retailers, and for their club. */
 export const spanish: Record<string, string> = {
   'This week’s specials': 'Ofertas de la semana',
   'Fresh from the field': 'Recién cosechado',

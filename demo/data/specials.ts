@@ -4,16 +4,16 @@ import { PICTURES } from './pictures.ts';
 import { type Catalog, type Product, hiddenProduct, productNamed } from './products.ts';
 import { texts } from './texts.ts';
 
-/** How a special rewards: its kind for the app, and what it takes off the price of the pieces bought. */
+/** The reward of a special: its type for the app, and how to calculate its discount. */
 interface Reward {
   /** A value of the app's `PROMOTION_TYPES`. */
   type: number;
-  /** Pieces, or money where `amount` is set. */
+  /** What the shopper has to buy: a number of pieces, or an amount of money if `amount` is true. */
   buy: number;
   amount?: boolean;
   gift: { total: number; quantity: number; product?: string };
   tag: Record<number, string>;
-  /** What it takes off the pieces of one cart, given their prices. */
+  /** Returns the discount on pieces with these prices. */
   off(prices: number[]): number;
 }
 
@@ -31,10 +31,10 @@ export interface Offer {
   reward: Reward;
   products: Product[];
   gifts: Product[];
-  /** It holds only with this in the cart. */
+  /** The offer only applies if this coupon is in the cart. */
   coupon?: Product;
   kind?: CouponKind;
-  /** What the coupon costs. */
+  /** The price of the coupon, in points. */
   points?: number;
 }
 
@@ -42,7 +42,7 @@ const money = (value: number) => `₪${Number.isInteger(value) ? value : value.t
 const sum = (values: number[]) => values.reduce((sum, value) => sum + value, 0);
 const falling = (prices: number[]) => [...prices].sort((a, b) => b - a);
 
-/** "3 for ₪10" */
+/** Returns a reward such as "3 for ₪10". */
 const together = (buy: number, price: number): Reward => ({
   type: 2,
   buy,
@@ -54,7 +54,7 @@ const together = (buy: number, price: number): Reward => ({
   },
 });
 
-/** "2 + 1 free", or the last one at a part of its price */
+/** Returns a reward such as "2 + 1 free". With `part`, the last piece costs that part of its price. */
 const oneMore = (buy: number, part = 0): Reward => ({
   type: part ? 4 : 1,
   buy,
@@ -86,12 +86,12 @@ const reduced = (price: number): Reward => ({
 });
 
 interface Campaign {
-  /** The name by which the products' list says who takes part. */
+  /** The name that marks the products of the special in `products.txt`. */
   name: string;
   english: string;
   hebrew: string;
   reward: Reward;
-  /** Only for members of this club. */
+  /** The id of the club, if only its members get the special. */
   club?: number;
   limit?: number;
 }
@@ -120,7 +120,7 @@ const campaigns = ({ price }: Market): Campaign[] => [
   { name: 'milk', english: 'Fresh milk 1%', hebrew: 'חלב טרי 1%', reward: together(2, price(12)) },
 ];
 
-/** Coupons: the code that a shopper may type, the kind among which the shopper finds it, and the points that it costs. */
+/** Coupons, each with a code that shoppers may enter, a kind by which they can filter, and maybe a price in points. */
 const coupons = ({ price }: Market): (Campaign & { code: string; kind: CouponKind; points?: number })[] => [
   { code: 'COFFEE25', kind: 1, name: 'coffee', english: 'Coffee break', hebrew: 'הפסקת קפה', reward: percent(25) },
   {
@@ -167,7 +167,7 @@ const coupons = ({ price }: Market): (Campaign & { code: string; kind: CouponKin
   },
 ];
 
-/** What the coupons' kinds are called; the app translates it. */
+/** The names of the kinds of coupons. The app translates them. */
 export const couponKinds = { 1: 'Specials', 2: 'Gifts', 3: 'Points', 4: 'Loyalty Club' };
 type CouponKind = keyof typeof couponKinds;
 
@@ -176,7 +176,7 @@ const clubs: Record<number, Record<number, { description: string }>> = {
   1: { 1: { description: 'לחברי המועדון' }, 2: { description: 'Club members' } },
 };
 
-/** This week's specials. Each of their products gets a summary of them. */
+/** Creates this week's specials. Also adds a summary of each special to its products. */
 export function createOffers({ products, offers }: Catalog, now: Date, market: Market): Offer[] {
   const find = (id: number) => products.find(product => product.id === id)!;
   const reductions = products
@@ -196,7 +196,10 @@ export function createOffers({ products, offers }: Catalog, now: Date, market: M
   return all.map(announce);
 }
 
-/** What the coupons give. Their products, which stand for them in the cart, join the others. */
+/**
+ * Creates the offers of the coupons. Also adds a product for each coupon to the catalog, which stands for the coupon in
+ * the cart.
+ */
 export function createCoupons({ products, offers }: Catalog, now: Date, market: Market): Offer[] {
   return coupons(market).map(({ code, kind, points, ...campaign }, at) => {
     const coupon = hiddenProduct(9101 + at, campaign.english, campaign.hebrew, 0);
@@ -209,7 +212,7 @@ export function createCoupons({ products, offers }: Catalog, now: Date, market: 
   });
 }
 
-/** Writes on the products what they take part in. */
+/** Adds a summary of the special to its products. */
 function announce(offer: Offer): Offer {
   for (const { branch } of offer.products) branch.specials!.push(summary(offer.special));
   return offer;

@@ -8,13 +8,13 @@ interface Tag {
   retailerId: number;
   priority: number;
   languages: Record<number, { displayName: string; description: string; iconResourceUrl: string }>;
-  /** Shoppers may filter the whole shop by it. */
+  /** Whether shoppers can filter the whole shop by the tag. */
   isViewFilter: boolean;
   isActive: boolean;
   specialsCount: number;
 }
 
-/** Marks of the products, by the word that stands for them in the products' list. */
+/** The tags of the products, by the words that stand for them in `products.txt`. */
 const marks: Record<string, [id: number, typeId: number, english: string, hebrew: string, drawing: string]> = {
   organic: [1, 1, 'Organic', 'אורגני', 'leafy-green'],
   vegan: [2, 1, 'Vegan', 'טבעוני', 'seedling'],

@@ -1,2 +1,2 @@
-/** The same text by language id: 1 Hebrew, 2 English. */
+/** Returns a text by language id: 1 Hebrew, 2 English. */
 export const texts = (english: string, hebrew: string) => ({ 1: hebrew, 2: english });

@@ -3,27 +3,30 @@ import { spanish } from './spanish.ts';
 
 type Texts = Record<string, string>;
 
-/** By language id. */
+/** The translations by language id. */
 const tables: Record<number, Texts> = { 1: hebrew, 3: spanish };
 
-/** Tags, and what stands between the parts of an address: "Dizengoff St 120, Tel Aviv". */
+/**
+ * Where a text is split if only its parts have translations: at HTML tags, and between the parts of an address such as
+ * "Dizengoff St 120, Tel Aviv".
+ */
 const TAGS = /(<[^>]*>)/;
 const ADDRESS = /(, | (?=\d+\b))/;
 
-/** An answer as a reader of that language gets it: what is written in one language at a time is in that one. */
+/** Translates those texts of a response that the sample data contains in one language only. */
 export function inLanguage(json: string, language = 0): string {
   const texts = tables[language];
   if (!texts) return json;
-  // The name of a form's field stays, for the app knows the field by it.
+  // The value of "key" stays, because the app recognises the field of a form by it.
   return json.replace(/"key":"[^"]*"|"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text?: string, isKey?: string) => {
     if (text === undefined) return literal;
     if (!isKey) return `"${translated(texts, text, TAGS, ADDRESS)}"`;
-    // What is written in English and Hebrew only.
+    // Texts in English and Hebrew only: the Spanish translation replaces the English text, so its key changes, too.
     return language === 3 && text === 'en' ? '"es":' : literal;
   });
 }
 
-/** The whole text if it is known, else its parts. */
+/** Translates the whole text if its translation is known, or else its parts. */
 function translated(texts: Texts, text: string, separator?: RegExp, next?: RegExp): string {
   if (Object.hasOwn(texts, text)) return texts[text];
   if (!separator) return text;

@@ -5,11 +5,11 @@ export interface Shopper extends UserSettings {
   id: number;
   email: string;
   password: string;
-  /** Has yet to take the account over from the retailer's former shop. */
+  /** Whether the account is from the retailer's former shop, and the shopper hasn't set a new password yet. */
   isOfFormerShop?: boolean;
-  /** The shopper has asked for it. */
+  /** Whether the shopper has requested the deletion of the account. */
   isBeingDeleted?: boolean;
-  /** Why the back end doesn't let the shopper in. */
+  /** Why the shopper can't log in. */
   barred?: 'locked' | 'unverified';
 }
 
@@ -58,8 +58,9 @@ const common = {
 } as const;
 
 /**
- * The sample shoppers: one at home, one who buys for an office, one with stored cards, one in the club and one of
- * the retailer's former shop; then those who can't get in, or not by phone. All have one password.
+ * The sample shoppers, who all have the same password. One buys for their home, one for an office and one for an office
+ * that is closed; one has stored cards, one is in the club, and one is from the retailer's former shop. The last four
+ * can't log in, or share a phone number.
  */
 export const shoppers = (): Shopper[] =>
   [
@@ -105,7 +106,7 @@ export const shoppers = (): Shopper[] =>
       email: 'former@bluestudio.example',
       firstName: 'Gil',
       lastName: 'Stern',
-      // No longer in business.
+      // The office is closed.
       organization: {
         id: 71,
         name: 'Blue Studio',
@@ -172,7 +173,7 @@ export const shoppers = (): Shopper[] =>
       [
         ['locked', 'Lior', '0505550107', 'locked'],
         ['unverified', 'Uri', '0505550106', 'unverified'],
-        // A couple with one phone.
+        // Two shoppers with the same phone number.
         ['tamar', 'Tamar', '0505550108'],
         ['tomer', 'Tomer', '0505550108'],
       ] as const
@@ -186,17 +187,18 @@ export const shoppers = (): Shopper[] =>
       phones: [{ typeVal: 3, phoneNumber, countryCode: '972' }],
       addresses: [],
     })),
-    // One by one: in a clone of them all, a card that one stores would be everybody's.
+    // Clones each shopper separately. If the list was cloned as a whole, all shoppers would share one list of stored
+    // cards.
   ].map(shopper => structuredClone<unknown>(shopper) as Shopper);
 
-/** What the back end says of the links in activation mails, by their codes. */
+/** Responses about the links in activation emails, by the codes in the links. */
 export const activationLinks: Record<string, Record<string, unknown>> = {
   welcome: { isEmailVerifiedInPast: false, isThisUserVerificationTimeLimited: false },
   office: { isEmailVerifiedInPast: true, isThisUserVerificationTimeLimited: true },
   old: { code: 'userActivationCodeExpired', error: 'Activation code expired', email: 'dana@greenbasket.example' },
 };
 
-/** Whom the retailer has invited, by the codes of the links. */
+/** People whom the retailer has invited, by the codes in their links. */
 export const invitations: Partial<Record<string, { email: string; phone: string }>> = {
   friend: { email: 'friend@greenbasket.example', phone: '0505550199' },
 };
