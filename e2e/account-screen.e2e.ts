@@ -61,7 +61,7 @@ test('changed personal details are saved, and stay in the form if saving fails',
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
-test('Enter moves to the next field, and a slow click on “Save” counts although a field has an error', async ({
+test('Enter moves to the next field, and an error message doesn’t push “Save” away during a slow click', async ({
   page,
 }) => {
   await press(page, 'Personal details');
@@ -72,7 +72,7 @@ test('Enter moves to the next field, and a slow click on “Save” counts altho
 
   await type(page.getByLabel('Home phone'), '03-555');
   const save = (await page.getByRole('button', { name: 'Save' }).boundingBox())!;
-  // Near the button's top edge: an error that appeared during the click would push the button away from the mouse.
+  // Clicks near the button's top edge, because an error message that appeared too early would push the button down.
   await page.mouse.move(save.x + 60, save.y + 4);
   await page.mouse.down();
   await page.waitForTimeout(200);

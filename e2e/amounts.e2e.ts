@@ -128,7 +128,7 @@ test.describe('in a cart of three products', () => {
     // Waits until no request is due: one sent between two keys would store only a part of the typed number.
     await page.waitForLoadState('networkidle');
     await type(box(rice), '600');
-    // Slow responses, so that the message is closed before the app learns which quantity the cart holds instead.
+    // Delays the responses, so that the message is closed before the app learns which quantity the cart holds instead.
     const [path] = [...demo.state.carts.keys()].map(id => `/carts/${id}`);
     demo.delay(path, 3000);
     await checkout.click();

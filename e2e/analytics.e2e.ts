@@ -66,7 +66,7 @@ test('the data layer gets all events from the home screen to the order, but no t
   await expect.poll(async () => (await queue(page)).at(-1)).toMatchObject(finish);
   const entries = await queue(page);
   const events = entries.filter(({ event }) => event && event !== 'qv_debug');
-  // Promotions between products are placed at random, so their events are ignored. The steps of the checkout repeat their
+  // Promotions between products are placed at random, so their events are ignored. The checkout's steps repeat their
   // events whenever the cart is saved, so each name counts only once.
   const others = ['virtual_page_view', 'view_promotion'];
   const names = events.map(({ event }) => event!).filter(name => !others.includes(name));

@@ -186,7 +186,7 @@ test('closing the filters with “back” keeps the text in the search field', a
   await page.getByRole('dialog').waitFor();
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // When the shopper leaves the search, the field is emptied after 100 ms.
+  // Waits longer than the 100 ms after which the field is emptied when the shopper leaves the search.
   await page.waitForTimeout(200);
   await expect(page.locator('app-header input')).toHaveValue('milk');
 });
@@ -394,7 +394,7 @@ test.describe('the search field', () => {
   });
 });
 
-test('the filters of a list stay open when saving the cleared global filters ends', async ({ page }) => {
+test('the filters of a list stay open after the global filters have been cleared', async ({ page }) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
   await openFilters(page);
@@ -402,7 +402,7 @@ test('the filters of a list stay open when saving the cleared global filters end
   await page.getByRole('button', { name: 'Clear all' }).last().click();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(1);
-  // By then, the cleared filters are saved.
+  // Waits until the cleared filters are saved.
   await page.waitForTimeout(1500);
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });

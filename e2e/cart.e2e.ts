@@ -22,7 +22,7 @@ const quantities = ({ state }: Demo) =>
 const tile = (page: Page, name: string) => page.locator('qv-product-tile', { hasText: name });
 const add = (page: Page, name: string) => tile(page, name).locator('.actions button').click();
 
-test('products added without a connection reach the server’s cart once it is back, and survive a reload', async ({
+test('products added offline reach the server’s cart when the device is online again, and survive a reload', async ({
   page,
   demo,
 }) => {
@@ -113,7 +113,7 @@ test('a link to the checkout opens no dialog about merging another cart', async 
   await leaveTwoCarts(page, demo);
   await page.goto('/cart/checkout/before');
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
-  // A dialog would open in this time, once the cart is loaded.
+  // Gives a dialog time to open once the cart is loaded.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
@@ -177,7 +177,7 @@ test('if the cart can’t be loaded, the cart screen shows “Retry”, and then
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
-  // Waits until the device knows that the product is saved. It shows unsaved products even without the back end.
+  // Waits until the product is saved, because the device shows unsaved products even without the back end.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 500);
   await page.goto('/cart');
@@ -220,8 +220,8 @@ test('a product added during an outage is sent only once, even if two tabs open 
 }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
-  // Waits until the device knows that the product is saved. Otherwise the tile would still show its quantity after the
-  // reload, and a tap would only open the buttons that change it.
+  // Waits until the product is saved. Otherwise the tile would still show its quantity after the reload, and a tap would
+  // only open the buttons that change it.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 503);
   await page.reload();

@@ -126,10 +126,7 @@ test('“Next” works even if it is tapped before the address fields are loaded
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('alerts report failed requests at the address step, and “Next” works once the back end does', async ({
-  page,
-  demo,
-}) => {
+test('if the address step can’t load its data, alerts say so, and “Next” works once it can', async ({ page, demo }) => {
   await toCheckout(page);
   demo.fail('/users/501', 500);
   demo.fail('/branches/1/areas', 500);
@@ -145,7 +142,7 @@ test('alerts report failed requests at the address step, and “Next” works on
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('a reload returns to the first step of the checkout, and typed texts survive it, “Back” and “Next”', async ({
+test('a reload returns to the first step of the checkout, and keeps the typed texts and the chosen time', async ({
   page,
   demo,
 }) => {
@@ -230,7 +227,7 @@ test('a typed address is deleted when another shopper logs in in a second tab', 
     JSON.stringify({ uid: 502, token: 'other', email: '', loyaltyClubCardId }),
   );
   await reloaded;
-  // `evaluate` fails if the page reloads once more, because the other tab has stored something else.
+  // `evaluate` fails if the page reloads once more, which happens when the other tab stores something else.
   await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage).catch(() => 'loading')).toBe(false);
 });
 
@@ -436,9 +433,7 @@ test.describe('shipping terms', () => {
   const shippingTermsAndConditions = terms.map((title, at) => ({ id: at + 1, typeId: 3, languageId: 2, title }));
   test.use({ settings: { shippingTermsPopupEnable: true }, retailer: { shippingTermsAndConditions } });
 
-  test('must all be accepted before the checkout opens, and aren’t shown again after its first step', async ({
-    page,
-  }) => {
+  test('must all be accepted before the checkout, and aren’t shown again at its next step', async ({ page }) => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await page.getByRole('button', { name: /^Checkout/ }).click();

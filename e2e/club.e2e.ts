@@ -219,7 +219,7 @@ test('a guest who taps “Join” several times, and then logs in as a member, s
 test.describe('with a club that has its own card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('a shopper who leaves the form before the response joins, and the page reloads for the new prices', async ({
+  test('a shopper who leaves the form early still becomes a member, and the page reloads for the new prices', async ({
     page,
     demo,
   }) => {
@@ -439,7 +439,7 @@ test.describe('with a club that is joined on a partner’s page', () => {
   });
 });
 
-test.describe('in a shop whose page contains the configuration', () => {
+test.describe('in a shop whose HTML page contains the configuration', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
   test('if a membership ends during the checkout, “Exit” opens the club’s screen, even after a reload', async ({

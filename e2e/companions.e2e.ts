@@ -80,7 +80,7 @@ test.describe('in the phone app', () => {
   });
 });
 
-test.describe('in a shop whose page contains the configuration', () => {
+test.describe('in a shop whose HTML page contains the configuration', () => {
   test.use({ mobileData: { retailer: createRetailer({ isUserMigrationEnabled: 'true' }) } });
 
   test('a dialog asks guests to log in with their former account', async ({ page }) => {

@@ -1,6 +1,9 @@
 import { cart, expect, hold, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
 
-test('a clipped coupon says which products it needs, and applies once they are in the cart', async ({ page, demo }) => {
+test('a clipped coupon says how many products are missing, and applies once they are in the cart', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
   const tiles = page.locator('.card:has(single-coupon-content)');
@@ -47,7 +50,7 @@ test('coupons can be searched, and added by their code', async ({ page, demo }) 
   const search = page.getByRole('searchbox', { name: 'Search coupon' });
   await search.fill('sweet');
   await expect(tiles).toHaveCount(demo.state.coupons.length);
-  // A late response doesn't replace that to a newer request.
+  // The late response to this search doesn't replace the newer list of all coupons.
   demo.delay('/coupons', 1500);
   const asked = page.waitForRequest(/searchFilter=sweet/);
   await search.press('Enter');
@@ -174,7 +177,7 @@ test.describe('in the older design of promotions', () => {
   });
 });
 
-test('if a coupon can no longer be clipped, the message names it', async ({ page, demo }) => {
+test('if a coupon can no longer be clipped, a dialog says so and names it', async ({ page, demo }) => {
   const { coupons, products } = demo.state;
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
@@ -197,7 +200,7 @@ test('on the last step of the checkout, a coupon whose products are missing open
   const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes(String(retailerProductId)));
   await next(page).click();
   await sent;
-  // A dialog would open in this time.
+  // Gives a dialog time to open.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });

@@ -39,7 +39,7 @@ test('if the code for updating an order can’t be loaded, an alert says so', as
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
-test('a placed order is changed in the cart, which then holds the shopper’s own products again', async ({
+test('a placed order can be updated in the cart, which then gets the shopper’s own products back', async ({
   page,
   demo,
 }) => {
@@ -268,7 +268,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
 test.describe('in a shop where orders can be changed until they are packed', () => {
   test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
 
-  test('the screen after an order says until when its delivery time can be changed, if it still can', async ({
+  test('the screen after placing an order says until when its delivery time can be changed, if it still can', async ({
     page,
     demo,
   }) => {

@@ -39,7 +39,7 @@ test('the delivery fee in the cart changes with the chosen delivery mode', async
 });
 
 for (const isTakenBack of [false, true]) {
-  test(`choosing express delivery before the cart is loaded lists the excluded products later${isTakenBack ? ', unless the shopper switches back' : ''}`, async ({
+  test(`if express delivery is chosen before the cart is loaded, a dialog lists the excluded products afterwards${isTakenBack ? ', unless the shopper switches back' : ''}`, async ({
     page,
     demo,
   }) => {
