@@ -131,8 +131,8 @@ test('if the cart can’t be loaded, the checkout shows “Retry”, and continu
 });
 
 for (const [when, isUnderWay] of [
-  ['before anything is sent', false],
-  ['while the first request is under way', true],
+  ['before the first request is sent', false],
+  ['while the first request is in progress', true],
 ] as const) {
   test(`products added with a tile’s “+” survive a reload ${when}`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');
@@ -220,8 +220,8 @@ test('a product added during an outage is sent only once, even if two tabs open 
 }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
-  // Waits until the product is saved. Otherwise the tile would still show its quantity after the reload, and a tap would
-  // only open the buttons that change it.
+  // Waits until the product is saved. Otherwise the tile would still show its quantity after the reload, and a tap
+  // would only open the buttons that change it.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 503);
   await page.reload();

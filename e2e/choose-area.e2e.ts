@@ -297,8 +297,8 @@ test.describe('a visitor without an area', () => {
   });
 
   for (const [way, close] of [
-    ['the cross', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
-    ['a tap beside it', (page: Page) => page.mouse.click(200, 20)],
+    ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
+    ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
   ] as const) {
     test(`keeps the area that was found, and the added product, when closing the dialog with ${way}`, async ({
       page,
@@ -386,8 +386,8 @@ test.describe('a visitor without an area', () => {
 
   const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
   for (const [shop, options] of [
-    ['a shop that wants to know at once', { settings: { chooseAreaOnEnterSite: true } }],
-    ['several retailers’ shop', { mobileData: { multiRetailers: { is: true, retailers } } }],
+    ['a shop that asks for the area on entry', { settings: { chooseAreaOnEnterSite: true } }],
+    ['a shop of several retailers', { mobileData: { multiRetailers: { is: true, retailers } } }],
   ] as const) {
     test.describe(`in ${shop}`, () => {
       test.use(options);

@@ -250,8 +250,8 @@ test.describe('with a club that has its own card', () => {
   });
 
   for (const [who, isNew] of [
-    ['a guest who joins with the shop isn’t refused because the first answer got lost', true],
-    ['a guest who has an account already joins with that, though the first request got lost', false],
+    ['a new guest can sign up and join even if the first response gets lost', true],
+    ['a guest who already has an account joins with it even if the first request gets lost', false],
   ] as const)
     test(who, async ({ page, demo }) => {
       await page.goto('/user-edit/extended-loyalty');

@@ -9,8 +9,8 @@ test.describe('with faulty storage', () => {
   for (const [name, script] of Object.entries({
     'that blocks its storage': BLOCKED,
     'whose storage is full': FULL,
-    'that holds a broken login': `localStorage.setItem('userLoginData', '{"uid"');`,
-    'that holds half a login': `localStorage.setItem('userLoginData', '{"uid":501}');`,
+    'with an unreadable stored login': `localStorage.setItem('userLoginData', '{"uid"');`,
+    'with a stored login without a token': `localStorage.setItem('userLoginData', '{"uid":501}');`,
   })) {
     test(`the shop opens on a device ${name}`, async ({ page }) => {
       await page.addInitScript(script);
