@@ -283,16 +283,14 @@ function addressRoutes(api: Routes, state: State): void {
 
 const branchOf = (state: State, id: number) => state.retailer.branches.find(branch => branch.id === id);
 
-/** Returns the areas of a branch to which the place belongs by its city or postal code. */
+/** Returns the areas of a branch that contain the place. They list the cities and postal codes that belong to them. */
 const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
   areas.filter(
     ({ names, deliveryTypeId }) =>
       types.includes(deliveryTypeId) && names.some(({ name }) => [city.names[2], city.zipCode].includes(name)),
   );
 
-/**
- * Returns the error response if an address isn't found or is ambiguous. With `takeFirst`, an ambiguous one is accepted.
- */
+/** Returns an error response if no place was found, or several. With `takeFirst`, several places are no error. */
 function unclear(places: Place[], languageId: number, takeFirst = false) {
   if (!places.length) return { status: 400, body: { error: 'Invalid address' } };
   if (places.length === 1 || takeFirst) return undefined;

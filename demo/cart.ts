@@ -181,7 +181,10 @@ const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>
 const productOf = ({ products }: State, { retailerProductId }: Change): Product | undefined =>
   products.find(({ id }) => id === retailerProductId);
 
-/** Returns why a line is refused, in the shopper's language, because the app shows this text as it is. */
+/**
+ * Returns why a line is refused, or undefined if it isn't. The text is in the shopper's language, because the app shows
+ * it as it is.
+ */
 function refusal(state: State, line: Change, language?: number): string | undefined {
   if (line.delete || line.isPseudo || line.type === DELIVERY) return undefined;
   if (!productOf(state, line)) return inLanguage(language, 'We don’t sell this product');
@@ -193,7 +196,7 @@ function put(state: State, cart: Cart, line: Change): void {
   if (line.type === DELIVERY && !line.delete) {
     for (const [key, { type }] of cart.lines) if (type === DELIVERY) cart.lines.delete(key);
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === line.areaId);
-    // -1 stands for any delivery fee. The area decides which product it is.
+    // The id -1 stands for any delivery fee. The area decides which product is used for it.
     if (line.retailerProductId === -1) line = { ...line, retailerProductId: area?.deliveryProduct_Id ?? -1 };
   }
   if (line.delete || !line.quantity) cart.lines.delete(keyOf(line));
@@ -226,7 +229,7 @@ function answer(
     return { retailerProductId, isCase, text: product?.names[2].short, product };
   });
   const productsIn = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
-  // The cart of an order being edited isn't offered for merging, because its products would be ordered twice.
+  // Leaves out the cart of an order being edited. If the shopper merged it, its products would be ordered twice.
   const isOther = (each: Cart) => each !== cart && !each.editOrderId && productsIn(each);
   const other = cartsOf(state, cart.owner).findLast(isOther);
   return {

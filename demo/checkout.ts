@@ -131,7 +131,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
     const shopper = loggedIn(state, request, reply);
     if (!shopper) return reply;
     const { payments, checkoutResponse } = request.body;
-    // The order was already placed when the shopper paid on the provider's page.
+    // The order has already been placed, when the shopper paid on the provider's page.
     if (checkoutResponse) return checkoutResponse;
     checkTokens(state, payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
@@ -202,8 +202,8 @@ export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefi
 };
 
 /**
- * Returns what the shopper has to pay. Food stamps add a deposit for weighed products, and save the tax on what they
- * pay.
+ * Returns what the shopper has to pay for an order. If food stamps pay a part of it, there is a deposit for weighed
+ * products, and less tax.
  */
 export const dueOf = (
   { ebtWeightDeposit = 0, taxSaved = 0 }: Pick<Request, 'ebtWeightDeposit' | 'taxSaved'>,
@@ -215,8 +215,7 @@ const restOf = (body: Request, total: number): number =>
   cents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), dueOf(body, total)));
 
 /**
- * Returns an error for the shopper if the other payments exceed the total. The main payment has to be the last one, and
- * pays what they leave over.
+ * Returns an error if the other payments exceed the total. The main payment has to be the last one, and pays the rest.
  */
 function wrongPayments(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
@@ -337,7 +336,7 @@ export const BEYOND_CREDIT = { error: 'Cart amount higher', code: 'creditCustome
 export const isBeyondCredit = (shopper: Shopper, methodId: number | undefined, amount: number): boolean =>
   methodId === CREDIT && amount > (shopper.creditCustomerRemainingSum ?? 0) + 0.001;
 
-/** Takes the amount off the account of an office, if the order is paid by it. A negative amount is given back. */
+/** Takes the amount off an office's account if the order is paid from that account. A negative amount is given back. */
 export function chargeCredit(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {
   if (paymentData?.mainPayment?.paymentMethodId !== CREDIT) return;
   shopper.creditCustomerRemainingSum = cents((shopper.creditCustomerRemainingSum ?? 0) - amount);

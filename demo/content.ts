@@ -7,7 +7,7 @@ import { type Routes, maybe, record, text } from './forms.ts';
 const GREY = '#8a948f';
 const BLUE = '#1a66c2';
 
-/** Pictures that the maker of the back end provides for all shops. Here each is a Material symbol in one colour. */
+/** Pictures that the maker of the back end provides for all shops. Here, each is a Material symbol in one colour. */
 const drawings: Record<string, [name: string, colour: string]> = {
   'global/frontend-icons/missing-image.png': ['shopping-basket', '#c9d0cc'],
   'global/frontend-icons/backward-arrow.png': ['arrow-back', '#3c4641'],

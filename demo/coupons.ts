@@ -83,8 +83,8 @@ function driverRoutes(api: Routes, state: State): void {
 }
 
 /**
- * Returns the shopper's points, less the price of the coupons in their carts. An order being edited doesn't count,
- * because its coupons are already paid for.
+ * Returns the points that the shopper has left after paying for the coupons in their carts. The cart of an order being
+ * edited doesn't count, because its coupons have already been paid.
  */
 export function pointsOf(state: State, uid: number): number {
   const { points = 0 } = state.shoppers.find(({ id }) => id === uid) ?? {};

@@ -109,7 +109,7 @@ describe('the sample back end', () => {
     assert.equal(next.products[0].id, products[1].id);
   });
 
-  test('accepts the method in a header, and refuses malformed requests with a reason', async () => {
+  test('accepts the HTTP method in a header, and refuses malformed requests with a reason', async () => {
     const token = (
       await demo.server.inject({
         method: 'POST',

@@ -12,7 +12,7 @@ import { type Static, type TProperties, type TSchema, Type } from 'typebox';
 import type { Dialect } from './data/dialect.ts';
 
 /**
- * The server's type in all files that define routes. A route declares the form of its requests, and gets them typed:
+ * The type of the server, for files that add routes. A route declares the schema of its requests, and gets them typed:
  *
  *     api.get('/v2/x/:rid', { schema: { params: ids('rid'), querystring: record({ size: int }) } }, request => ...)
  *
@@ -39,9 +39,9 @@ export const record = <T extends TProperties>(fields: T) => Type.Object(fields, 
 export const maybe = <T extends TSchema>(form: T) => Type.Optional(form);
 export const list = <T extends TSchema>(form: T) => Type.Array(form);
 export const orNull = <T extends TSchema>(form: T) => Type.Union([form, Type.Null()]);
-/** A record with any keys, whose values all have the same form. */
+/** A record with any keys, whose values all have this schema. */
 export const table = <T extends TSchema>(form: T) => Type.Record(Type.String(), form);
-/** The form of a URL's ids, which are its parameters with these names. */
+/** The schema of the ids in a URL, such as `ids('rid')` for "/retailers/:rid". */
 export const ids = <K extends string>(...names: K[]) =>
   record(Object.fromEntries(names.map(name => [name, int])) as Record<K, typeof int>);
 
@@ -49,14 +49,14 @@ export type FormOf<T extends TSchema> = Static<T>;
 
 const options = { allErrors: true, strict: false };
 const strict = new Ajv(options);
-/** For URLs, whose values are always text: accepts "3" as a number. */
+/** Validates the parameters and query of a URL. Their values are texts, so "3" is accepted as a number. */
 const lenient = new Ajv({ ...options, coerceTypes: true });
 
 type Compiler = FastifySchemaCompiler<TSchema & { properties?: TProperties }>;
 
 /**
- * Returns the function that turns a form into a validator. It compiles the form at its first request, because compiling
- * all forms would slow down the start. Bodies may contain numbers as text only in the dialect whose responses do.
+ * Returns the function that turns schemas into validators. Each schema is compiled at its first request, because
+ * compiling all of them would slow down the start. In the dialect "text-ids", bodies may contain numbers as text.
  */
 export const formCompiler =
   (dialect?: Dialect): Compiler =>
@@ -84,9 +84,7 @@ export function explain(errors: ErrorObject[], part: string): Error {
   return new Error([...new Set(lines)].join('; '));
 }
 
-/**
- * Returns an error that refuses a request with status 400 when thrown. For faults of the app that a form can't express.
- */
+/** Returns an error that refuses a request with status 400 when it is thrown. For faults that a schema can't find. */
 export const malformed = (problem: string): Error => Object.assign(new Error(problem), { statusCode: 400 });
 
 /** Parses a query as the app writes it: records are JSON, and lists repeat their key. */

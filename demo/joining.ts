@@ -14,7 +14,7 @@ const YEAR_MS = 365 * 86_400_000;
 
 const driversOf = ({ retailer }: State) => retailer['loyaltyClubDrivers'] as LoyaltyDriver[];
 
-/** Makes the shopper a member of the driver's club. Returns the number of their club card. */
+/** Makes the shopper a member of a club. `driver` is the club's provider. Returns the number of the club card. */
 export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card?: string): string {
   const loyaltyCardId = card ?? `70${driver.id}${String(shopper.id).padStart(7, '0')}`;
   const others = shopper.loyaltyClubs?.filter(each => each.loyaltyClubDriverId !== driver.loyaltyClubDriverId) ?? [];
@@ -32,7 +32,7 @@ export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card
   return loyaltyCardId;
 }
 
-/** Starts or renews the memberships that the shopper has ordered. Each is a line of the cart. */
+/** Starts or renews the memberships that the shopper has ordered. In the cart, each is a line of its own. */
 export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): void {
   for (const { type, metaData } of lines.values()) {
     if (type !== REGISTRATION_LINE) continue;
@@ -105,7 +105,8 @@ export function joiningRoutes(api: Routes, state: State): void {
     () => ({ clubs: [{ id: CLUB }] }),
   );
 
-  // The page of a partner's club. Memberships that begin there are unverified until the app confirms them below.
+  // The page of a partner's club. A shopper who registers there becomes a member when the app has sent the request with
+  // `actionType`.
   api.get('/club-365/:uid', { schema: { params: ids('uid') }, config: { page: true } }, (_, reply) =>
     reply.type('text/html').send(partnerPage),
   );
@@ -156,8 +157,8 @@ export function joiningRoutes(api: Routes, state: State): void {
 }
 
 /**
- * Adds the page of a club provider, which the app shows in a frame. The app sends it the login's token, by which the
- * provider recognises the shopper.
+ * Adds the page of a club provider, which the app shows in a frame. The app sends the login's token to the page, which
+ * identifies the shopper by it.
  */
 function providerFrame(api: Routes, state: State): void {
   const config = { page: true };
@@ -186,7 +187,8 @@ const person = {
 };
 
 /**
- * Adds the routes of the long registration form for the retailer's main club. For a guest, it also creates an account.
+ * Adds the routes of the long registration form for the main club. The second route also creates an account, for
+ * guests.
  */
 function extendedRegistration(
   api: Routes,

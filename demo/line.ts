@@ -2,8 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Routes } from './forms.ts';
 
 /**
- * Delays responses as a bad mobile connection does: seven in ten by up to 225 ms, the others by up to 1.5 s. So they
- * may arrive in another order than their requests.
+ * Delays responses as a bad mobile connection does: seven in ten by up to 225 ms, the others by up to 1.5 s. So a later
+ * request may get its response first.
  */
 export function shakyLine(api: Routes): void {
   const passes = new WeakMap<object, { there: number; back: number }>();

@@ -106,7 +106,7 @@ function worthOf(points: number): number {
   return (points / pointsToCashbackAmount) * cashbackAmount;
 }
 
-/** Takes off the points that paid this amount of an order. No points are reserved for an order afterwards. */
+/** Takes off the points that paid this amount of an order, and clears the points that were reserved for it. */
 export function spendPoints(shopper: Shopper, amount = 0): void {
   shopper.points = Math.max(0, Math.round((shopper.points ?? 0) - amount / worthOf(1)));
   for (const club of shopper.loyaltyClubs ?? []) delete club.redeemedPointsAmount;

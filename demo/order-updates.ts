@@ -68,7 +68,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
     takeSlot(state, order, slot);
   }
   const pointsBefore = couponPoints(state, order);
-  // The request contains these sums only if the shopper has split the payment with an EBT card anew.
+  // The request contains these two only if the shopper has chosen again how much an EBT card pays.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
   Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
@@ -132,9 +132,9 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
 }
 
 /**
- * Changes what the main payment (a card or wallet) pays for the order. `rest` is its new amount, if the request
- * contains it. Otherwise it pays the difference that was approved on the payment page or, without one, the difference
- * in price (`more`) that the EBT card doesn't pay.
+ * Changes what the main payment (a card or wallet) pays for the order. If the request contains its new amount, that is
+ * `rest`. Otherwise, the amount changes by what the shopper has approved on the payment page. Without such a payment,
+ * it changes by the difference in price (`more`), less the part of the EBT card.
  */
 function chargeMain(
   { paymentData }: PlacedOrder,
@@ -155,8 +155,8 @@ function chargeMain(
 }
 
 /**
- * Adds the payments to what an EBT card pays for the order. They are negative if it pays less. Returns whether there
- * were any.
+ * Changes what an EBT card pays for the order by the amounts of its payments, which may be negative. Returns whether
+ * there were any.
  */
 function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);

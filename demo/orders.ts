@@ -108,7 +108,7 @@ export function orderRoutes(api: Routes, state: State): void {
 
   orderUpdateRoutes(api, state);
 
-  // A link in a message contains the order's number. It shows the delivery even without a login.
+  // Anybody who has the order's number from a message can follow the delivery without a login.
   const delivery = `${V2}/delivery/order/:id`;
   api.get(delivery, { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
     const order = state.orders.find(({ id }) => id === params.id);

@@ -79,8 +79,8 @@ export const expired = ({ headers }: Pick<FastifyRequest, 'headers'>, reply: Fas
     .send(textPage('Sorry, this link has expired', languageOf(headers)));
 
 /**
- * Returns the last page, which sends the outcome to the app. The app shows it in a frame or a window, or reads
- * `qv.message` from it in the phone app's browser.
+ * Returns the last page, which sends the outcome to the app. The app shows this page in a frame or a window. In the
+ * phone app's browser, it reads `qv.message` from the page.
  */
 export const finishPage = (message: object, language?: number): string =>
   `${textPage('Done. You can close this page.', language)}

@@ -91,7 +91,7 @@ test('refuses to open a payment page for an order whose slot isn’t available',
   assert.deepEqual([answer.statusCode, answer.json()], [409, { code: 'deliveryTimeNotAvailable' }]);
 });
 
-test('a payment page whose URL came from the back end reports when it has finished', async () => {
+test('the page for an external payment sends a message when it has finished', async () => {
   const { server, visit } = await setUp();
   const payload = { creditCardId: 31, action: 'checkout', payments: [] };
   const answer = await server.inject({

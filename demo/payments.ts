@@ -25,7 +25,7 @@ interface Visit {
   home: string;
   /** Called when the provider accepts the number. Returns the outcome for the app. */
   accept: (number: string) => PaymentFinish;
-  /** Whether the page adds a card. Its message then has a refusal in `err` instead of `error`. */
+  /** Whether the page adds a card. The message of such a page contains a refusal as `err` instead of `error`. */
   isAddCard: boolean;
   outcome?: PaymentFinish;
 }
@@ -55,11 +55,11 @@ const paying = record({
   deliveryDate: maybe(text),
 });
 
-/** The order, or the change to one, that the back end makes as soon as the shopper has paid on the provider's page. */
+/** An order, or a change to one, that the back end makes as soon as the shopper has paid on the provider's page. */
 type Ordered = OrderRequest &
   Update & { action: 'checkout' | 'checkoutUpdate' | 'finishUserConfirm'; branchId: number };
 
-/** What the app sends to open the page of a card. For `_init-external-payment`, that is the whole order. */
+/** What the app sends to open the payment page for a card. For `_init-external-payment`, that is the whole order. */
 interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeightDeposit'>> {
   cartId?: number;
   /** The id of a placed order that has changed. */
@@ -184,7 +184,7 @@ export function paymentRoutes(api: Routes, state: State): void {
       const body = request.body as unknown as CardPayment & Ordered;
       const visit: Omit<Visit, 'finish' | 'home'> = payByCard(shopper, body);
       const { action, branchId } = body;
-      // Refuses at once, so that the shopper doesn't enter a card for an order that can't be placed.
+      // Refuses now, before the shopper enters a card for an order that can't be placed.
       if (action === 'checkout' && isSlotGone(state, branchId, body))
         return reply.code(409).send({ code: 'deliveryTimeNotAvailable' });
       // The back end places or changes the order as soon as the card is charged.

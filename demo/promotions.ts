@@ -28,13 +28,14 @@ export function taxOn({ product, isCase, quantity }: Wanted, price: number, isOn
 }
 
 /**
- * Returns what the cart needs for one use of the promotion: a number of pieces, including a free or cheaper one, or an
- * amount of money.
+ * Returns what the shopper has to put into the cart to get the promotion once: a number of pieces, including a free or
+ * cheaper one, or an amount of money.
  */
 const wholeOf = ({ buy, type }: Offer['reward']): number => ([1, 4].includes(type) ? buy + 1 : buy);
 
 /**
- * Returns the prices of the pieces to which the promotion applies, the highest first. Its limit leaves out the rest.
+ * Returns the prices of the pieces that count for the promotion, the highest first. Pieces beyond its limit don't
+ * count.
  */
 function pieces(offer: Offer, lines: Wanted[]): number[] {
   const prices = lines.flatMap(line =>
@@ -43,7 +44,9 @@ function pieces(offer: Offer, lines: Wanted[]): number[] {
   return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * wholeOf(offer.reward));
 }
 
-/** Returns the discount of a promotion on these lines. Weighed products only get it if it applies to single pieces. */
+/**
+ * Returns the discount of a promotion on these lines. Weighed products only get a discount that needs no second piece.
+ */
 function discount(offer: Offer, lines: Wanted[]): number {
   const weighed = offer.reward.buy === 1 ? lines.filter(({ product }) => product.isWeighable) : [];
   const counted = lines.filter(({ product }) => !product.isWeighable);
@@ -120,7 +123,10 @@ export function giftsOf(
   };
 }
 
-/** Returns for each offer how much the cart still needs for it. Leaves out specials without a product in the cart. */
+/**
+ * Returns for each offer how much the cart still needs to get it. Leaves out specials that have no products in the
+ * cart, or that need no second piece.
+ */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
   const reminder = ({ special, reward, products, gifts, coupon }: Offer): [number, SpecialReminder][] => {
     const taking = taken(products, lines);

@@ -6,7 +6,7 @@ const tagClause = record({
   should: record({ term: terms, filters: maybe(list(record({ mustNot: record({ term: terms }) }))) }),
 });
 
-/** The form of the filters for a list of products or specials. */
+/** The schema of the filters for a list of products or specials. */
 export const filters = record({
   must: maybe(
     record({
@@ -22,7 +22,7 @@ export const filters = record({
   bool: maybe(record({ should: list(anything) })),
 });
 
-/** The form of a boost, which moves certain products to the top of a list. */
+/** The schema of a boost, which moves certain products to the top of a list. */
 export const boost = record({ sortType: int, topPriority: maybe(text) });
 
 type Filters = FormOf<typeof filters>;
@@ -130,8 +130,8 @@ function wordsOf(product: Product) {
 }
 
 /**
- * Returns how well a product fits a typed text, or 0 if it doesn't. Whole words count more than their beginnings, and
- * so does a name that begins with the text.
+ * Returns how well a product fits a search, or 0 if it doesn't. Whole words count more than beginnings of words. A name
+ * that begins with the searched word counts more, too.
  */
 export function fit(product: Product, query: string): number {
   const words = known.get(product) ?? wordsOf(product);

@@ -65,7 +65,7 @@ export interface DemoOptions {
 
 export interface Demo {
   url: string;
-  /** Messages about unknown URLs, and about requests that were malformed or caused an error. */
+  /** Messages about requests with an unknown URL, malformed requests, and errors of this back end. */
   problems: string[];
   state: State;
   /**
@@ -129,7 +129,8 @@ export async function createDemo(options: DemoOptions = {}) {
     routerOptions: { querystringParser: readQuery },
     forceCloseConnections: true,
     exposeHeadRoutes: false,
-    // Runs before routing. The app can send methods in this header, because some proxies only let GET and POST pass.
+    // Runs before routing. The app sends PUT, PATCH and DELETE as POST with this header, because some proxies don't let
+    // them pass.
     rewriteUrl(request) {
       const method = request.headers['x-http-method-override'];
       if (request.method === 'POST' && typeof method === 'string') request.method = method;
@@ -178,8 +179,7 @@ export async function createDemo(options: DemoOptions = {}) {
 }
 
 /**
- * Sets up what all requests of the app have in common: checking their form and `appId`, translating responses, and
- * reporting errors.
+ * Sets up what all routes of the app have in common: checking requests, translating responses, and reporting errors.
  */
 function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void, dialect?: Dialect): void {
   api.setValidatorCompiler(formCompiler(dialect));

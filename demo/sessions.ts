@@ -82,8 +82,8 @@ export function sessionRoutes(api: Routes, state: State): void {
       const found = findByCredentials(state, otpCredentials);
       const refuse = (status: number, error: string) => reply.code(status).send({ error });
       if (found[0]?.barred === 'locked') return refuse(403, SUSPENDED);
-      // A login that can also register guests sends a code to any phone number. The app learns only with the code whose
-      // it is.
+      // A login that can also register guests sends a code to any phone number. The app learns whether the number has
+      // an account when the shopper enters the code.
       if (!isUnified(state)) {
         if (!found.length) return refuse(404, 'User not found');
         if (found.length > 1) return refuse(409, 'multipleUsersWithSamePhoneNumber');
@@ -125,7 +125,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     const who = { email: email.toLowerCase(), firstName, lastName, dateOfBirth: birthDate };
     const shopper: Shopper = { id, ...who, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
     state.shoppers.push(shopper);
-    // `byLaws` are the club's terms. A form for both the shop and the club contains them.
+    // `byLaws` is the consent to the club's terms. Only a form that registers for both the shop and the club sends it.
     if (body['byLaws']) join(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);
     return { userId: id };
   });

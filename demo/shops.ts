@@ -15,8 +15,8 @@ const codes = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, 
 const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
 
 /**
- * Returns the branches, with express delivery among the slots of one area. There, the shopper needn't choose the
- * delivery mode first.
+ * Returns the branches, with express delivery among the slots of one area. Shoppers there needn't choose the delivery
+ * mode first.
  */
 const withExpress = (id: number) =>
   branches.map(branch => ({

@@ -23,7 +23,7 @@ export interface State extends Catalog {
   /** The ids of the products that each user has bought. */
   bought: Record<number, number[]>;
   shopLists: (ShopList & { owner: number })[];
-  /** Returns the current time. Tests may set another one for the start. */
+  /** Returns the back end's time. That is the real time, unless a test has started the back end with another one. */
   now(): Date;
   /** The carts by their ids. */
   carts: Map<number, Cart>;

@@ -17,8 +17,8 @@ interface Entry {
 }
 
 /**
- * Adds the routes for payments in a separate wallet app. The wallet tells only the back end the outcome, and the shop
- * reads it there.
+ * Adds the routes for payments in a separate wallet app. The wallet sends the outcome only to the back end, from which
+ * the shopping app requests it.
  */
 export function walletRoutes(api: Routes, state: State): void {
   const entries = new Map<string, Entry>();

@@ -112,8 +112,8 @@ const OWN: Record<string, string[]> = {
 const tables: Record<string, Record<string, string>> = {};
 
 /**
- * Translates a text that the app shows as it is. Most errors needn't be translated here, because the app does that
- * itself by their English text.
+ * Translates a text that the app shows as it is. Most errors don't need this, because the app translates them by their
+ * English text.
  */
 export function inLanguage(id: number | undefined, text: string): string {
   const culture = cultureOf(id);
@@ -129,8 +129,8 @@ export const cultureOf = (id = LANGUAGES.en): string =>
   Object.entries(LANGUAGES).find(([, each]) => each === id)?.[0] ?? 'en';
 
 /**
- * Returns the language of the page that sent the request, or else of the browser. For requests that don't contain the
- * shop's language.
+ * Returns the language of the page that sent the request, or else that of the browser. Only needed if the request
+ * itself doesn't contain the language.
  */
 export function languageOf(headers: IncomingHttpHeaders): number | undefined {
   const port = headers.host?.split(':')[1] ?? '';

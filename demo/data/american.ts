@@ -40,7 +40,7 @@ function sell(product: Product): void {
   branch.isEbtEligible = branch.isEbtCashEligible = isFood;
 }
 
-/** Addresses in Michigan for the sample shoppers, by the city in Israel where they live otherwise. */
+/** New addresses for the sample shoppers, by the Israeli cities in their usual addresses. */
 const homes: Partial<Record<string, [street: string, city: string, zipCode: string]>> = {
   'Tel Aviv': ['Packard St', 'Ann Arbor', '48104'],
   'Ramat Gan': ['Michigan Ave', 'Ypsilanti', '48197'],

@@ -70,13 +70,16 @@ export const clubs = {
   ),
 } as const;
 
-/** Returns the retailer's fields for these clubs. The first one is the main club. */
+/** Returns the fields of the retailer's configuration for these clubs. The first one is the main club. */
 export function withClubs(...names: (keyof typeof clubs)[]) {
   const drivers = names.map(name => clubs[name]);
   return { loyaltyClubDriver: drivers[0], loyaltyClubDrivers: drivers };
 }
 
-/** Returns the retailer's fields for a single club that gives its members a card, and has a long registration form. */
+/**
+ * Returns the fields of the retailer's configuration for a single club, which has a long registration form and gives
+ * its members a card.
+ */
 export function clubWithCard() {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, extendedLoyaltyClub: true } };
@@ -91,7 +94,7 @@ const register: LoyaltyField[] = [
   { key: 'Gender', name: 'Gender', options: ['male', 'female'] },
 ];
 
-/** Returns the fields of the forms to connect a card and to register, for the driver with this id. */
+/** Returns the fields of two forms: one to connect a card, and one to register. `id` is that of the club's driver. */
 export const fieldsOf = (id: number): { lookup: LoyaltyField[]; register: LoyaltyField[] } => ({
   lookup: [{ key: 'customerId', name: 'Member number', type: 'tel', required: true, maxLength: 11 }],
   register: id === clubs.byCreditCard.id ? [] : register,

@@ -4,7 +4,7 @@ import { homeCards, pageDesign, pagePictures } from './loyalty-page.ts';
 import { GREEN, PICTURES } from './pictures.ts';
 import { texts } from './texts.ts';
 
-/** The id of the club whose members get special offers. */
+/** The id of the sample retailer's club. Some specials are only for its members. */
 export const CLUB = 1;
 
 /** Ids of the products that stand for a membership in the cart. */
@@ -127,8 +127,8 @@ export const driver: LoyaltyDriver = {
 };
 
 /**
- * Returns the retailer's fields for the club above, but with a single login for the club and the shop. `otp` overrides
- * settings of the one-time codes.
+ * Returns the fields of the retailer's configuration for the same club, but with a single login for the club and the
+ * shop. `otp` overrides settings of the one-time codes.
  */
 export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {}) {
   const unified = structuredClone(driver);
@@ -136,7 +136,7 @@ export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {
   clientConfig!.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty = true;
   const club = clientConfig!.loyaltyClubs![CLUB];
   Object.assign(club.unifiedAuth!.loginAndRegistrationWithOTP!, otp);
-  // Joining leads to the club's page, because the long registration form asks for an identity number.
+  // "Join" opens the club's page instead of the long registration form, which asks for an identity number.
   club.loyaltyPages!.homepage!.userType![3].externalRegistration = { isActive: true, link: '/loyalty-club' };
   return { loyaltyClubDriver: unified, loyaltyClubDrivers: [unified] };
 }

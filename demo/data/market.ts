@@ -1,7 +1,7 @@
 import type { Catalog } from './products.ts';
 import type { Shopper } from './users.ts';
 
-/** How the products, prices and shoppers of the sample data change in another country. */
+/** What is different in another country: the prices, and maybe the sample products and shoppers. */
 export interface Market {
   /** Converts a price from shekels to the country's currency. */
   price(shekels: number): number;

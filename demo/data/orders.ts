@@ -245,8 +245,8 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
 }
 
 /**
- * Returns the tax on all lines, either on top of their prices or included in them. Included tax on the delivery fee
- * doesn't count, because it is part of the fee, which is shown separately.
+ * Returns the tax on all lines, either on top of their prices or included in them. Leaves out tax that is included in
+ * the delivery fee, because the fee is shown separately.
  */
 export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
   cents(

@@ -28,7 +28,10 @@ function bodyOf(name: string): string {
 let file: Buffer | undefined;
 const bodies: Record<string, string> = {};
 
-/** Returns the URL of the bitmap of a drawing. It contains a hash, so a changed drawing has another URL. */
+/**
+ * Returns the URL of the bitmap of a drawing. It contains a hash of the drawing, so a changed drawing needs a new
+ * bitmap.
+ */
 export const photographOf = (drawing: string): URL =>
   new URL(`photographs/${createHash('sha1').update(drawing).digest('hex').slice(0, 12)}.webp`, import.meta.url);
 
@@ -54,7 +57,7 @@ const picture = (content: string, width = 200, height = 200, ground = '#fff') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" width="${width * 2}" height="${height * 2}">` +
   `<rect width="${width}" height="${height}" fill="${ground}"/>${content}</svg>`;
 
-/** Returns a line of text. It is exactly as wide as `width` in any font, if that is given. */
+/** Draws a line of text. With `width`, the text has exactly this width in any font. */
 const words = (text: string, x: number, y: number, size: number, colour: string, anchor = 'middle', width = 0) =>
   `<text x="${x}" y="${y + size / 3}" text-anchor="${anchor}" ${width ? `textLength="${width}" lengthAdjust="spacingAndGlyphs" ` : ''}font-family="Open Sans, Arial, sans-serif" ` +
   `font-weight="800" font-size="${size}" fill="${colour}">${text}</text>`;

@@ -68,9 +68,7 @@ export const cities = [
 const has = (text: string, each: Names) =>
   [each[1], each[2], each[2].replace(/ (St|Ave|Rd|Blvd)$/, '')].some(name => text.includes(name.toLowerCase()));
 
-/**
- * Returns all places that a text may mean. For a street without a city, that is the street in every city that has it.
- */
+/** Returns all places that a text may mean. A street without a city is returned for every city that has it. */
 export function findPlaces(query: string): Place[] {
   const text = query.toLowerCase().replace(/’/g, '׳');
   const numbers = text.match(/\d+/g)?.map(Number) ?? [];
@@ -197,7 +195,7 @@ export function predict(
 const contains = (names: Names, term: string) =>
   Object.values(names).some(name => name.toLowerCase().includes(term.toLowerCase()));
 
-/** These two search the back end's own list of cities and streets, instead of the geocoder. */
+/** Searches the back end's own list of cities instead of the geocoder. `streetsLike()` does the same for streets. */
 export const citiesLike = (term: string, home: string) =>
   cities.flatMap(({ country, names }, index) =>
     country === home && contains(names, term) ? [{ id: index + 1, name: names[2], type: 2 }] : [],

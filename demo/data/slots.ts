@@ -70,8 +70,8 @@ function expressSlot(area: Area, now: Date, full: ReadonlySet<number>): TimeSlot
     typeId: 5,
     from: at(9),
     to: at(23),
-    // Express delivery is always open, because the app compares these times with the clock of the device, in any time
-    // zone.
+    // Makes express delivery available at any hour. The app compares these times with the device's clock, which may be
+    // in any time zone.
     newFrom: at(-24),
     newTo: at(48),
     dayInWeek: now.getUTCDay(),

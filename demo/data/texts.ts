@@ -1,2 +1,2 @@
-/** Returns a text by language id: 1 Hebrew, 2 English. */
+/** Returns both texts by their language ids: 1 Hebrew, 2 English. */
 export const texts = (english: string, hebrew: string) => ({ 1: hebrew, 2: english });

@@ -13,15 +13,16 @@ const tables: Record<number, Texts> = { 1: hebrew, 3: spanish };
 const TAGS = /(<[^>]*>)/;
 const ADDRESS = /(, | (?=\d+\b))/;
 
-/** Translates those texts of a response that the sample data contains in one language only. */
+/** Translates a response, except for texts that it already contains in several languages. */
 export function inLanguage(json: string, language = 0): string {
   const texts = tables[language];
   if (!texts) return json;
-  // The value of "key" stays, because the app recognises the field of a form by it.
+  // Doesn't translate the value of "key", because the app recognises the field of a form by it.
   return json.replace(/"key":"[^"]*"|"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text?: string, isKey?: string) => {
     if (text === undefined) return literal;
     if (!isKey) return `"${translated(texts, text, TAGS, ADDRESS)}"`;
-    // Texts in English and Hebrew only: the Spanish translation replaces the English text, so its key changes, too.
+    // Some records contain a text in English and Hebrew only. The English one is now in Spanish, and gets the key for
+    // it.
     return language === 3 && text === 'en' ? '"es":' : literal;
   });
 }

@@ -58,9 +58,9 @@ const common = {
 } as const;
 
 /**
- * The sample shoppers, who all have the same password. One buys for their home, one for an office and one for an office
- * that is closed; one has stored cards, one is in the club, and one is from the retailer's former shop. The last four
- * can't log in, or share a phone number.
+ * The sample shoppers, who all have the same password. One buys for their home, one for an office, and one for an
+ * office that is closed. One has stored cards, one is in the club, and one is from the retailer's former shop. Of the
+ * last four, two can't log in, and two share a phone number.
  */
 export const shoppers = (): Shopper[] =>
   [
