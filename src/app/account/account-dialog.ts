@@ -2,7 +2,9 @@ import { Component, input } from '@angular/core';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { RetailerPicture } from './retailer-picture';
 
-/** A dialog on the shopper's way in: the retailer's picture above a form of one column, with its buttons. */
+/**
+ * A dialog for logging in, registering or verifying an account: the retailer's picture above a form with one column.
+ */
 @Component({
   selector: 'qv-account-dialog',
   imports: [QvDialog, RetailerPicture],
@@ -27,9 +29,9 @@ import { RetailerPicture } from './retailer-picture';
 })
 export class AccountDialog {
   readonly heading = input<string>();
-  /** As for `QvDialog`, like the two below. */
+  /** Passed on to `QvDialog`, like `close` and `back`. */
   readonly isHeadingUnseen = input(false);
-  /** In place of the retailer's. */
+  /** URL of a picture that replaces the retailer's picture and logo. */
   readonly picture = input<string>();
   readonly close = input.required<(() => void) | null>();
   readonly back = input<(() => void) | null>(null);

@@ -11,7 +11,7 @@ export interface Draft {
   attachment?: File | null;
 }
 
-/** A further comment on a ticket: answers the text and the chosen file. */
+/** The dialog for adding a comment to a ticket. Returns the text and the attached file. */
 @Component({
   selector: 'qv-add-ticket',
   imports: [FormsModule, QvDialog, QvFileInput, TranslatePipe],
@@ -33,6 +33,8 @@ export interface Draft {
 })
 export class AddTicket {
   protected readonly dialog = inject(OpenDialog);
-  /** Keeps what is written when the dialog closes, for whoever opens it again. */
+  /**
+   * The dialog writes the comment into this object. The caller can pass the object again to restore an unsent comment.
+   */
   readonly draft = input<Draft>({ comment: '' });
 }

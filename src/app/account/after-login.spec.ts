@@ -30,7 +30,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
   ['the shop’s login', 'before the answer', []],
   ['the login for shop and club', 'afterwards', ['app.cart']],
   ['the login for shop and club', 'before the answer', []],
-])('%s, when it closes %s, leads a new shopper to %j', async (name, closes, leadsTo) => {
+])('registering in %s, which closes %s, opens the screens %j', async (name, closes, leadsTo) => {
   const dialog = dialogs[name];
   const opened: string[] = [];
   const close = async (when: Closing) => {

@@ -17,25 +17,25 @@ import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
-/** Where the shopper goes after a login. Without a state it is the screen under the dialog. */
+/** The screen that opens after a login. Without a `state`, it is the screen behind the dialog. */
 export interface LeadsTo {
   state?: string;
   params?: RawParams;
 }
 
-/** What a login dialog is opened with, by the address. */
+/** The URL parameters of a login dialog. */
 export type LoginParams = Partial<
   Record<'loginOrRegister' | (typeof URL_DIALOG_DATA_QUERY_PARAMS.LOGIN)[number], string>
 >;
 
-/** So long the dialog waits for the cart. */
+/** How long the dialog stays open at most while the cart is loading, in milliseconds. */
 const CART_MS = 3000;
 
 const NO_DIALOG = Object.fromEntries(
   ['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN].map(name => [name, null]),
 );
 
-/** Leads shoppers from the login dialog to where they wanted to go. */
+/** Closes the login dialog and opens the screen that the shopper wanted to see. */
 @Injectable({ providedIn: 'root' })
 export class AfterLogin {
   private readonly cart = inject(Cart);
@@ -50,36 +50,46 @@ export class AfterLogin {
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
 
-  /** To be read while the dialog is open: closing it takes all that out of the address. */
+  /**
+   * Returns the screen that the login dialog's parameters name. Call this while the dialog is open, because closing it
+   * removes the parameters from the URL.
+   */
   leadsTo({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): LeadsTo {
-    // A link may name a screen that isn't there; without a name the router answers the root of them all.
+    // A link may name a screen that doesn't exist. Without a name, the router would return its root state.
     return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
 
-  /** Closes the dialog and goes there, over what the retailer wants settled first: the phone number, the club. */
+  /**
+   * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the retailer
+   * wants every shopper in its loyalty club, opens the club's screen instead.
+   */
   settle(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
     return (dialog.leadingOn = this.lead(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }
 
-  /** Closes the dialog, unless the app is about to start anew. */
+  /** Closes the dialog, unless the app is about to reload. */
   async close(): Promise<void> {
     if (this.session.isReloading) return;
-    // The card may come only with the shopper's record: the dialog isn't to open again after that.
+    // Loading the account may bring a new loyalty card, which reloads the app. The dialog has to be closed before, or
+    // it would open again after the reload.
     const reload = this.session.putOffReload();
     await this.closeDialog().finally(reload);
   }
 
   private async closeDialog(): Promise<void> {
-    // The shopper may have another cart, and is asked about it while the dialog still stands.
+    // If the shopper has another cart, a dialog about it opens above the login dialog, and has to be closed first.
     await cartSettledWithin(this.cart, this.events, CART_MS);
     while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
-    // On a busy phone the step back may take longer, and must not be overtaken.
+    // Going back may take longer on a busy phone. Waits for it, so that the next screen doesn't interrupt it.
     await quietly(this.state.transition?.promise);
   }
 
-  /** "Back" doesn't lead who has a new password to the login. */
+  /**
+   * Opens the screen for a new password. It replaces the login dialog in the history, so that "back" doesn't open the
+   * dialog again.
+   */
   forgotPassword(email?: string): void {
     const params = { email: email || undefined, domain: this.state.params['domain'] };
     void this.state.go('app.forgottenPassword', params, { inherit: false, location: 'replace' });
@@ -91,7 +101,7 @@ export class AfterLogin {
     await this.close();
     if (!this.session.isReloading) {
       const settings = await quietly(this.user.getUserSettings());
-      // Of whom nothing can be read, nobody knows that the phone has yet to be proved.
+      // If the account can't be loaded, it is unknown whether the phone number still has to be verified.
       if (settings && !this.session.isReloading && !this.user.isVerified()) await quietly(this.verification.show());
       const { page } = this.club;
       if (page) leadsTo = { state: page, params: { showRegistrationForm: true } };
@@ -100,8 +110,8 @@ export class AfterLogin {
   }
 
   /**
-   * Goes there; without a state, whoever had the shopper log in on the way to a screen leads them on. The login of a club
-   * member or an organisation loads the app anew in a moment: then it starts there, and nobody goes on here.
+   * Opens the screen. Without a `state`, leaves that to the code that has asked the shopper to log in on the way to
+   * another screen, if any. If the app is about to reload, stores the screen for the next start, and never settles.
    */
   async goOn({ state, params = {} }: LeadsTo): Promise<void> {
     const { destination } = this;
@@ -112,9 +122,9 @@ export class AfterLogin {
       return new Promise(() => undefined);
     }
     if (isLed) return;
-    // What has to be read first, such as the terms, would hold the screen back.
+    // Waits until other dialogs are closed, such as the one about the terms, because they would block the next screen.
     await this.design.allClosed();
-    // A screen may refuse, and says why itself.
+    // If the screen refuses to open, it shows the reason itself.
     await quietly(this.state.go(state ?? '.', { ...params, ...NO_DIALOG }));
   }
 }

@@ -4,7 +4,7 @@ it.each([
   ['Auckland, in summer', '1990-04-30T11:00:00.000Z'],
   ['Jerusalem', '1990-04-30T21:00:00.000Z'],
   ['Honolulu', '1990-05-01T10:00:00.000Z'],
-  ['this form', birthDateOf('1990-05-01')],
-])('knows the birthday that was entered in %s', (_, stored) => {
+  ['the app’s own form', birthDateOf('1990-05-01')],
+])('reads the same birthday from a date that was entered in %s', (_, stored) => {
   expect(dayOf(stored)).toBe('1990-05-01');
 });

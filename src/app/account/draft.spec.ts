@@ -7,7 +7,7 @@ let account: ReturnType<typeof createAccount>;
 beforeEach(() => void (account = createAccount()));
 afterEach(() => void vi.useRealTimers());
 
-/** Types that into a form, and looks elsewhere. */
+/** Types a text into a form and switches to another tab, which stores the draft. */
 const write = (text: string): void => {
   TestBed.runInInjectionContext(() => keepDraft('passwordMail', () => ({ text, password: 'secret' })));
   document.dispatchEvent(new Event('visibilitychange'));
@@ -20,18 +20,18 @@ const logOut = async (session: Session) => {
 };
 
 it.each<[string, (session: Session) => unknown, boolean]>([
-  ['is there again', () => undefined, true],
-  ['goes along into the login', () => account.logIn(), true],
-  ['ends after ten minutes', () => vi.advanceTimersByTime(600_000), false],
-  ['ends with a logout', async session => (await account.logIn(), await logOut(session)), false],
-  ['ends where it is wanted no more', () => dropDraft('passwordMail'), false],
-])('what a guest has begun %s', async (_, pass, isThere) => {
+  ['is restored', () => undefined, true],
+  ['is restored after a login', () => account.logIn(), true],
+  ['expires after ten minutes', () => vi.advanceTimersByTime(600_000), false],
+  ['is removed by a logout', async session => (await account.logIn(), await logOut(session)), false],
+  ['is removed by dropDraft()', () => dropDraft('passwordMail'), false],
+])('a guest’s draft %s', async (_, pass, isThere) => {
   write('Your cashier');
   await pass(account.session);
   expect(found()).toEqual(isThere ? { text: 'Your cashier' } : {});
 });
 
-it('what a shopper has begun waits for them after an expired login, and for nobody after a logout', async () => {
+it('a shopper’s draft is restored after an expired login, but not after a logout', async () => {
   await account.logIn();
   write('My order');
   account.session.expire();
@@ -40,12 +40,12 @@ it('what a shopper has begun waits for them after an expired login, and for nobo
   await account.logIn();
   expect(found()).toEqual({ text: 'My order' });
   await logOut(account.session);
-  // The form may still stand there.
+  // The form may still be open, and must not store the draft again.
   document.dispatchEvent(new Event('visibilitychange'));
   expect([sessionStorage.getItem('drafts'), sessionStorage.getItem('ownDrafts')]).toEqual([null, null]);
 });
 
-it('what a shopper has begun leaves the device with another one’s login, though their form still stands there', async () => {
+it('a shopper’s draft is removed when another shopper logs in, even if the form of the first one is still open', async () => {
   await account.logIn();
   write('My order');
   account.request.mockResolvedValueOnce({ userId: 6, token: 't6', isPolicyApproved: true });

@@ -4,16 +4,16 @@ import { inTab } from '../frame/kept';
 import { whenLeaving } from '../frame/when-leaving';
 import { Session } from './session';
 
-/** For how long a guest's holds: the next one may be somebody else. */
+/** How long a guest's draft is valid. After that, somebody else may be using the device. */
 const GUEST_MS = 10 * 60_000;
 
 interface Draft {
   at: number;
-  /** As JSON. */
+  /** The form's values as JSON. */
   form: string;
 }
 
-/** Those of shoppers say whose they are. */
+/** Drafts by the name of their form. The keys of shoppers' drafts also contain the shopper's id. */
 type Drafts = Record<string, Draft | undefined>;
 
 const read = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem(key), {});
@@ -21,21 +21,24 @@ const read = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem
 const change = (key: 'drafts' | 'ownDrafts', changed: Drafts): void =>
   inTab.setItem(key, JSON.stringify({ ...read(key), ...changed }));
 
-/** A password stays in its field. */
+/** Returns the form's values as JSON, without passwords. */
 const written = (form: object): string =>
   JSON.stringify(form, (name, value) => (/password/i.test(name) ? undefined : value));
 
-/** What was typed over what the shop knows of the shopper, which may change before the form is seen again. */
+/**
+ * Returns the values in `form` that differ from the `known` ones. A draft should contain only these, because the known
+ * data may have changed when the draft is restored.
+ */
 export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
   Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
 
-/** A guest's form begins anew. */
+/** Removes a guest's draft, so that the form doesn't restore it. */
 export const dropDraft = (form: string): void => change('drafts', { [form]: undefined });
 
 /**
- * Answers what was typed into a form the last time, and keeps what `get` answers, but no password: for who looks something
- * up meanwhile, and whose phone then does away with the app. It ends with the tab or a logout. Who began it as a guest
- * takes it along into their login; a login that has expired finds it again.
+ * Returns the stored draft of a form. Also stores what `get` returns, without passwords, when the form closes or the
+ * app is hidden, because a phone may discard a hidden app. A draft ends with the tab or a logout. A guest's draft is
+ * still there after a login, and a shopper's draft after an expired login.
  */
 export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);
@@ -45,7 +48,7 @@ export function keepDraft<T extends object>(form: string, get: () => T): Partial
     if (session.logouts !== logouts) return;
     const now = session.getUserLoginData()?.uid;
     const owner = uid ?? now;
-    // It isn't for who has logged in since.
+    // Another shopper has logged in since the form was opened.
     if (now && owner !== now) return;
     const draft = { at: Date.now(), form: written(get()) };
     change('drafts', { [form]: owner ? undefined : draft });

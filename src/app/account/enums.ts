@@ -1,4 +1,4 @@
-/** No screen uses them so far. */
+/** Not used so far. */
 export const TICKET_STATUSES = { NEW: 1, HANDLING: 2, DONE: 3 } as const;
 
 export const USER_VERIFICATION_STATUS = { NOT_VERIFIED: 1, SENT: 2, VERIFIED: 3 } as const;
@@ -8,7 +8,7 @@ export const PHONE_TYPES = { HOME: 1, WORK: 2, MOBILE: 3, VERIFY: 4 } as const;
 export type PhoneType = (typeof PHONE_TYPES)[keyof typeof PHONE_TYPES];
 
 const GENDERS = { MALE: 1, FEMALE: 2, PREFER_NOT_TO_SAY: 3 } as const;
-/** As forms offer them. */
+/** The options in forms that ask for the gender. */
 export const GENDER_OPTIONS = [
   { value: GENDERS.MALE, label: 'Male' },
   { value: GENDERS.FEMALE, label: 'Female' },
@@ -50,17 +50,17 @@ export type UserTypeForCompletionForm =
 
 export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in', NOT_KNOWN: 'record not known' } as const;
 
-/** Under which the device keeps what a shopper has given for the next order. It goes with the login. */
+/** Storage key for the details that a shopper has entered for the next order. A logout removes them. */
 export const NEW_ADDRESS_KEY = 'newAddress';
 
-/** Under which it keeps the highest age that the shopper has confirmed. That goes with the login, too. */
+/** Storage key for the highest age that the shopper has confirmed. Removed when the login ends. */
 export const CONFIRMED_AGE_KEY = 'ageRestriction';
 
-/** Under which it keeps whether the shopper has just registered on it, and agreed to the terms then. */
+/** Storage key for whether the shopper has just registered on this device, and so has just agreed to the terms. */
 export const JUST_REGISTERED_KEY = 'isFirstUserLogin';
 
-/** Under which the login dialog keeps where it has sent a code. */
+/** Storage key for the phone number or e-mail address to which the login dialog has sent a code. */
 export const SENT_CODE_KEY = 'sentCode';
 
-/** Under which it keeps the name of the screen that is to open after the login. */
+/** Storage key for the name of the screen that opens after the login. */
 export const STATE_ON_HOLD_KEY = 'stateOnHold';

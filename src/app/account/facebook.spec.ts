@@ -28,7 +28,7 @@ function create(
 }
 
 describe('Facebook', () => {
-  it('asks anew while the plug-in is not connected, and logs in once', async () => {
+  it('repeats the Facebook login until the plug-in is connected, then logs in to the shop once', async () => {
     const { facebook, request, setUserLoginData, alert } = create([{ status: 'unknown' }, connected], async () => ({
       userId: 5,
       token: 't',
@@ -43,17 +43,17 @@ describe('Facebook', () => {
   });
 
   it.each([
-    ['refusal', [connected], { response: { error: 'No such account' } }, 'Facebook login failed - No such account'],
-    ['outage', [connected], { response: null }, 'Facebook login failed'],
-    ['plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
-  ])('tells of a %s', async (_case, statuses, failure, text) => {
+    ['a refusal', [connected], { response: { error: 'No such account' } }, 'Facebook login failed - No such account'],
+    ['an outage', [connected], { response: null }, 'Facebook login failed'],
+    ['a plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
+  ])('shows an alert after %s', async (_case, statuses, failure, text) => {
     const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
     await expect(facebook.login()).rejects.toBeTruthy();
     expect(alert.mock.calls).toEqual([[text]]);
     expect(setUserLoginData).not.toHaveBeenCalled();
   });
 
-  it('says nothing to who cancels', async () => {
+  it('shows no alert if the shopper cancels the login', async () => {
     const cancel = () => Promise.reject({ errorCode: '4201' });
     const { facebook, alert } = create([], async () => null, cancel);
     await expect(facebook.login()).rejects.toBeUndefined();

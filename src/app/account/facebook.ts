@@ -8,7 +8,7 @@ import type { FacebookLogin } from '../frame/shell/native-shell';
 import { Session } from './session';
 import type { SessionResponse } from './types';
 
-/** What the phone's plug-in rejects with, or an error of our own. */
+/** An error from the phone's Facebook plug-in, or one that this service throws. */
 interface FacebookFailure {
   errorCode?: number | string;
   errorMessage?: string;
@@ -30,7 +30,7 @@ export class Facebook {
     return !!this.shell?.facebook;
   }
 
-  /** Shows its own failures. Rejects without a reason when the shopper cancelled. */
+  /** Shows an alert if the login fails. Rejects with undefined if the shopper has cancelled it. */
   async login(): Promise<void> {
     try {
       const { email, accessToken } = await this.connect(this.shell!.facebook!);
@@ -44,7 +44,7 @@ export class Facebook {
     }
   }
 
-  /** The plug-in may have granted access and yet not be connected; then it asks anew. */
+  /** Logs in to Facebook. Tries again if the plug-in has granted access but isn't connected. */
   private async connect(plugin: FacebookLogin): Promise<{ email?: string; accessToken: string }> {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const { authResponse } = await plugin.login(['email']);

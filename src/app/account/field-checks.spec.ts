@@ -11,7 +11,7 @@ import { masked } from './masked';
 
 const DIGIT = 'The password must contain at least one digit and one letter';
 
-describe('what a shopper types about an account', () => {
+describe('fields of the account forms', () => {
   it.each([
     [isNewPassword(), '', 'Please enter password'],
     [isNewPassword(), 'ab1', 'The password must have at least 6 characters'],
@@ -35,12 +35,12 @@ describe('what a shopper types about an account', () => {
     [isMobilePhone, '050555010', 'Invalid mobile phone'],
     [isMobilePhone, '+972-50-555-0101', undefined],
     [isMobilePhone, '+972-50-555-01011', 'Invalid mobile phone'],
-  ])('%o', (check, value, problem) => expect(check(value)).toBe(problem));
+  ])('checking $1 returns $2', (check, value, problem) => expect(check(value)).toBe(problem));
 
   it.each([
     ['0505550101', '050*****01'],
     ['12345', '12345'],
     ['1234', '1234'],
     [undefined, ''],
-  ])('%s is masked as %s', (text, shown) => expect(masked(text)).toBe(shown));
+  ])('%s is masked as "%s"', (text, shown) => expect(masked(text)).toBe(shown));
 });

@@ -5,13 +5,16 @@ import { today } from './birth-date';
 import { EMAIL } from './login-data';
 import { isPhone } from './phone-parts';
 
-/** The field must be filled in; its label says with what. */
+/** Returns a check that a field is filled in. The problem reads "Please enter" and the label. */
 export const filled =
   (label: string): Check =>
   value =>
     value ? undefined : pleaseEnter(label);
 
-/** As one text where the language has it: a label within a sentence often takes another form. */
+/**
+ * Returns "Please enter" and the label in the shopper's language. Prefers a translation of the whole text, because a
+ * label within a sentence often has another form.
+ */
 export function pleaseEnter(label: string): string {
   const whole = `Please enter ${label}`;
   const text = translate(whole);
@@ -23,13 +26,13 @@ const rule =
   value =>
     fits(value) ? undefined : translate(problem);
 
-/** The field must be filled in, or the box ticked. */
+/** Returns a check that a field is filled in or a box is ticked. */
 export const given = (problem: string): Check => rule(value => !!value, problem);
 
-/** The box for the shop's terms. */
+/** Checks that the box for the shop's terms is ticked. */
 export const isAccepted = given('Please confirm that you accept the terms and conditions for using this service');
 
-/** Answers the first thing that is wrong. */
+/** Combines several checks into one, which returns the first problem. */
 export const all =
   (...checks: Check[]): Check =>
   value => {
@@ -45,7 +48,7 @@ export const isEmail: Check = all(
   rule(value => EMAIL.test(value), 'Please enter a valid email address'),
 );
 
-/** A password that is being chosen. */
+/** Returns a check for a password that the shopper is choosing, not for an existing one. */
 export const isNewPassword = (longest = 30): Check =>
   all(
     filled('Password'),
@@ -73,25 +76,25 @@ export const isPersonalId: Check = all(
   rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
 );
 
-/** A day that has come, if any. */
+/** Accepts dates up to today, and an empty field. */
 export const isBirthDate: Check = rule(day => day <= today(), "The birth date can't be in the future");
 
-/** Ten to twelve digits, however they are grouped. */
+/** Accepts ten to twelve digits, with or without separators. */
 export const isMobilePhone: Check = all(
   given('Please enter a Mobile phone'),
   rule(value => isPhone(value, 10, 12), 'Invalid Mobile phone'),
 );
 
-/** The number in a shopper's record. */
+/** Accepts any number of digits. Used for the phone number in the registration form. */
 export const isPhoneNumber: Check = rule(value => isPhone(value, 1, Infinity), 'Enter valid Phone number');
 
-/** Eight to fifteen digits, however they are grouped. */
+/** Accepts eight to fifteen digits, with or without separators. */
 export const isAnyPhone: Check = rule(value => isPhone(value, 8), 'Please enter a correct phone number');
 
-/** A number to which a code can be sent. */
+/** Accepts phone numbers to which a code can be sent. */
 export const isPhoneForCode: Check = rule(value => isPhone(value, 10), 'Enter valid phone number');
 
-/** Neither empty nor with pictures, which the back end can't store. */
+/** Whether a name is filled in and has no emojis, which the back end can't store. */
 function isPlain(name: string): boolean {
   return !!name && !/[\ud800-\udfff]/.test(name);
 }

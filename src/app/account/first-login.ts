@@ -4,18 +4,21 @@ import { tellFailure } from '../frame/api/tell-failure';
 import { Events } from '../frame/events';
 import { Session } from './session';
 
-/** Logs in with what a form has just made: a new account, or a new password. */
+/** Logs shoppers in after a form has created their account or set a new password. */
 @Injectable({ providedIn: 'root' })
 export class FirstLogin {
   private readonly events = inject(Events);
   private readonly session = inject(Session);
 
-  /** It may be made by now for whom this is, though the answer to that, or the login after it, got lost. */
+  /**
+   * E-mail address of an attempt that didn't finish. The account or password may exist all the same, because only the
+   * response was lost, or only the login failed.
+   */
   private halfwayEmail?: string;
 
   /**
-   * `make` works only once, and leaves it to this to tell why it failed. Answers nothing when it is refused though the
-   * password opens the account: an earlier try has made it, or the shopper had it before.
+   * Calls `make`, which creates the account or sets the password, and logs in. Shows the failure if one of them fails.
+   * If `make` is refused after an unfinished attempt, tries to log in all the same. If that works, returns undefined.
    */
   async after<T>(
     make: () => Promise<T>,
@@ -28,7 +31,7 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      // It may well be refused because it was made: then the password opens the account.
+      // `make` may have been refused because an earlier attempt has worked. If so, the password is valid.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
       if (!mayBeMade) this.fail(failure);
       refusal = failure;
@@ -38,7 +41,7 @@ export class FirstLogin {
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
-      // A login that got no answer leaves open whether it was made.
+      // If this login gets no response either, it is still unknown whether the earlier attempt has worked.
       this.fail(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;

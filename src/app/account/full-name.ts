@@ -1,5 +1,5 @@
 import type { UserSettings } from './types';
 
-/** A shopper's name as far as it is known. */
+/** Returns the shopper's first and last name, or the one of them that is known. */
 export const fullName = ({ firstName, lastName }: Pick<UserSettings, 'firstName' | 'lastName'>): string =>
   [firstName, lastName].filter(Boolean).join(' ');

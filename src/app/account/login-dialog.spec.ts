@@ -10,9 +10,9 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['while it is open', false, 1],
-  ['unless the shopper has closed it', true, 0],
-])('a login page of the retailer’s that never answers is told of, %s', async (_, isClosed, told) => {
+  ['an alert appears', false, 1],
+  ['no alert appears once the shopper has closed it', true, 0],
+])('if the retailer’s login page doesn’t load, %s', async (_, isClosed, told) => {
   const alert = vi.fn();
   let close!: () => void;
   const show = () => new Promise((_resolve, reject) => (close = () => reject()));

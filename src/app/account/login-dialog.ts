@@ -12,14 +12,14 @@ import { ExternalRegistrationIFrameDialog } from './external-registration-dialog
 export interface LoginOptions {
   title?: string;
   subTitle?: string;
-  /** The screen to which a login leads, and its parameters as JSON. */
+  /** Name of the screen that opens after the login. `retStateParams` are its parameters as JSON. */
   retState?: string;
   retStateParams?: string;
-  /** For who came to confirm an order. */
+  /** Whether the shopper has to log in to confirm an order. */
   userConfirmationLogin?: boolean;
 }
 
-/** Opens the login, the app's own or the retailer's. */
+/** Opens the app's login dialog, or the retailer's own login page. */
 @Injectable({ providedIn: 'root' })
 export class LoginDialog {
   private readonly api = inject(Api);
@@ -29,23 +29,26 @@ export class LoginDialog {
   private readonly registration = inject(ExternalRegistrationIFrameDialog);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** The external registration page has answered. */
+  /** Whether the retailer's login page has loaded. Also true after the alert that it hasn't loaded in time. */
   iframeIsReady = false;
 
-  /** While the retailer's own login page is open; and after a login, until the shopper is where it leads. */
+  /** Set while the retailer's login page is open, and after a login until the next screen has opened. */
   leadingOn?: Promise<void>;
 
-  /** The address names the dialog, also before that shows. */
+  /** Whether the URL names the login dialog. This is also the case before the dialog is visible. */
   get isAsked(): boolean {
     return queryOf(this.location.path()).has('loginOrRegister');
   }
 
-  /** Asks to log in or register. Settles when the dialog has closed, also after a login. */
+  /**
+   * Asks the shopper to log in or register. Settles when the app's dialog has closed, with or without a login. If the
+   * retailer has its own login page, wait for `leadingOn` as well.
+   */
   async goToLoginDialog(options: LoginOptions = {}): Promise<unknown> {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
-    // It is for the dialog that a page loads anew with, not for a page that was left.
+    // This draft reopens the registration tab after a reload. Removes it when the shopper opens the dialog anew.
     if (!this.isAsked) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,

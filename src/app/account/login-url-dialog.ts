@@ -13,28 +13,35 @@ import type { LoginOrRegisterCtrl } from './login-or-register/login-or-register'
 import type { LoginOrRegisterCtrlV2 } from './login-or-register-v2/login-or-register-v2';
 import { Session } from './session';
 
-/** Shoppers log in to the shop and its club at once. */
+/** Whether shoppers log in to the shop and its loyalty club with one dialog. */
 export const isLoginUnified = (retailer?: RetailerSettings): boolean =>
   !!retailer?.loyaltyClubDriver?.clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
 
-/** Whom the shop lets in only with a login, and who has to confirm an order. */
+/**
+ * Whether the dialog must stay open until the shopper logs in: guests can't enter this shop, or an order has to be
+ * confirmed.
+ */
 const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmationLogin?: string }): boolean =>
   status === RETAILER_STATUSES.REGISTERED_ONLY ||
   status === RETAILER_STATUSES.ORGANIZATION_ONLY ||
   !!params.userConfirmationLogin;
 
-/** The login dialog is open while the address names it, so that a link opens it and a reload keeps it. */
+/**
+ * The login dialog is open while the URL contains its parameter. So links can open it, and it is still open after a
+ * reload.
+ */
 export const loginDialog = urlDialog<RetailerSettings>({
   queryParams: ['loginOrRegister'],
   dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
   paramResolve: async () => {
     const [chosen, retailer, { params }] = [inject(ChosenArea), inject(Retailer), inject(UIRouterGlobals)];
-    // The dialog would only cover the question for the area. Who confirms an order isn't asked.
+    // Waits until the shopper has chosen an area, because the login would cover the dialog for that. Shoppers who
+    // confirm an order aren't asked for an area.
     if (!params['userConfirmationLogin']) await chosen.waitForBranchId();
     return retailer.getRetailerSettings();
   },
   show: async ({ value: retailerData, params }) => {
-    // "Forward" and a second tab lead here also who has logged in.
+    // Shoppers who are already logged in can get here by "forward" or in a second tab.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
     const result = showLinked<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)
@@ -46,13 +53,15 @@ export const loginDialog = urlDialog<RetailerSettings>({
       escapeToClose: canClose,
     });
     const reloader = inject(Reload);
-    // Who has logged in in another tab is in here, too. That tab also writes while the login of this one goes on.
+    // A login in another tab is valid here, too, so this tab reloads without the dialog. If there was a login before,
+    // the other tab has only updated it.
     const follow = ({ key, oldValue }: StorageEvent) => {
       if (key !== 'userLoginData' || oldValue) return;
       reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
     };
     addEventListener('storage', follow);
-    // However it closes, neither the screen that was to open after it nor the code is wanted by a later login.
+    // Removes what was stored for this login, so that a later one doesn't use it: the next screen, and where a code was
+    // sent.
     return result.finally(() => {
       removeEventListener('storage', follow);
       onDevice.removeItem(STATE_ON_HOLD_KEY);

@@ -11,32 +11,40 @@ import {
 
 const { DEFAULT, SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_CODE_TO_VALIDATE } = LOGIN_OR_REGISTER_SCREENS;
 
-/** What a login dialog shows, and the way back through what it showed before. */
+/** The current view of a login dialog, and the previous ones for the back button. */
 export class LoginViews {
   current: LoginOrRegisterScreen = DEFAULT;
-  /** Where a one-time code is to go, as typed. */
+  /** The phone number or e-mail address for the one-time code, as typed. */
   otpPhoneOrEmail = '';
   otpOptionSelected: LoginWithOtpOption = LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
-  /** Why the dialog has begun anew. */
+  /** Tells the shopper why the dialog has returned to its first view. */
   notice = '';
-  /** One field takes phone numbers and e-mail addresses, so there is nothing to choose before it. */
+  /**
+   * Whether one field accepts both phone numbers and e-mail addresses. Shoppers needn't choose between the two before.
+   */
   hasOneField = false;
   private previous: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }[] = [];
 
-  /** The dialog's first view, as the retailer wants it, and why it is back. */
+  /**
+   * Shows the dialog's first view, which depends on the retailer's settings. `notice` says why the dialog has returned
+   * to it.
+   */
   getValidLoginScreenBasedOnBackendConfiguration(settings: Settings, notice?: string): void {
     const isByCode = settings.mainLoginPage === 'otp-login' && settings.isLoginViaOtpActive;
     this.start(isByCode ? this.firstOfCode(settings) : DEFAULT, notice);
   }
 
-  /** The view in which a login with a one-time code begins: a choice, where there are two ways to get it. */
+  /**
+   * Returns the first view of a login with a one-time code. If codes are sent both by text message and by e-mail, the
+   * shopper has to choose. Otherwise, selects the only way.
+   */
   firstOfCode({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
     if (byEmail && bySms && !this.hasOneField) return SELECT_OTP_OPTION;
     this.otpOptionSelected = byEmail ? LOGIN_WITH_OTP_OPTIONS.EMAIL : LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
     return ENTER_OTP_PHONE_OR_EMAIL;
   }
 
-  /** Begins anew: the way back from there leads out of the dialog. */
+  /** Shows a view and forgets the previous ones, so that "back" closes the dialog. */
   start(view: LoginOrRegisterScreen, notice = ''): void {
     this.notice = notice;
     this.previous = [{ view, otpPhoneOrEmail: '' }];
@@ -45,20 +53,23 @@ export class LoginViews {
 
   show(view: LoginOrRegisterScreen): void {
     this.notice = '';
-    // Another code was sent: that is no step forward.
+    // If another code was sent, the same view stays open. "Back" mustn't lead to it twice.
     if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
     this.turnTo(view);
   }
 
-  /** A code is on its way. Who looks for it among the messages may find the app loaded anew afterwards. */
+  /**
+   * Asks for the code that was just sent. Stores where it was sent, because the page may reload while the shopper is
+   * looking for the message.
+   */
   showSent(): void {
     const { otpPhoneOrEmail, otpOptionSelected } = this;
     inTab.setItem(SENT_CODE_KEY, JSON.stringify({ otpPhoneOrEmail, otpOptionSelected }));
     this.show(ENTER_CODE_TO_VALIDATE);
   }
 
-  /** Asks for the code that was sent before the shopper looked elsewhere. Answers whether there is one. */
+  /** Asks for a code that was sent before the page reloaded. Returns false if there is none. */
   showSentBefore(): boolean {
     const sent = tryParseJson<Partial<LoginViews>>(inTab.getItem(SENT_CODE_KEY), {});
     if (!sent.otpPhoneOrEmail) return false;
@@ -67,35 +78,38 @@ export class LoginViews {
     return true;
   }
 
-  /** The way back leads out of the dialog. */
+  /** Whether "back" closes the dialog, because there is no previous view. */
   get isFirst(): boolean {
     const entry = this.previous.at(-1);
     return !entry || entry.view === this.current;
   }
 
-  /** What comes next on the way back, which is then forgotten; nothing when that leads out of the dialog. */
+  /** Removes the previous view from the history and returns it. Returns undefined if "back" should close the dialog. */
   takePrevious() {
     const entry = this.previous.pop();
     return entry?.view === this.current ? undefined : entry;
   }
 
-  /** Shows what `takePrevious` answered. */
+  /** Shows a view that `takePrevious` has returned. */
   restore({ view, otpPhoneOrEmail }: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
     this.turnTo(view);
     this.otpPhoneOrEmail = otpPhoneOrEmail;
   }
 
   protected turnTo(view: LoginOrRegisterScreen): void {
-    // The code was taken, or is wanted no more.
+    // The code was accepted, or isn't needed any more.
     if (this.current === ENTER_CODE_TO_VALIDATE) inTab.removeItem(SENT_CODE_KEY);
     this.current = view;
     takeFocus();
   }
 }
 
-/** Whoever types goes on in the first field, not on the way back: the button that was pressed is gone with its view. */
+/**
+ * Focuses the first field of the new view, so that the shopper can go on typing. The button that was tapped has
+ * disappeared with the old view.
+ */
 function takeFocus(): void {
-  // A tab that was pressed is still there.
+  // If the shopper has tapped a tab, it is still visible and keeps the focus.
   if (document.activeElement?.matches('qv-dialog-container [role=tab]')) return;
   setTimeout(() => {
     const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);

@@ -1,6 +1,9 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
-/** A phone number or e-mail address that only its owner recognises: its first three and last two characters. */
+/**
+ * Returns a phone number or e-mail address with only its first three and last two characters, so that only its owner
+ * recognises it.
+ */
 export function masked(text?: string | null): string {
   if (!text || text.length < 5) return text ?? '';
   return text.slice(0, 3) + '*'.repeat(text.length - 5) + text.slice(-2);

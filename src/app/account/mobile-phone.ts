@@ -1,7 +1,7 @@
 import { PHONE_TYPES } from './enums';
 import type { Phone } from './types';
 
-/** The number under which a shopper is best reached: the mobile phone's, else any. */
+/** Returns the shopper's mobile phone number. If there is none, returns their first phone number. */
 export function mobilePhone(phones: Phone[] = []): string {
   const mobile = phones.find(({ typeVal, phoneNumber }) => typeVal === PHONE_TYPES.MOBILE && phoneNumber);
   return (mobile ?? phones[0])?.phoneNumber ?? '';

@@ -24,7 +24,10 @@ export class OrganizationCheck {
     inject(Events).on('login', () => void quietly(this.check()));
   }
 
-  /** Settles when the shopper has read what there is to say, which is said once to all who ask meanwhile. */
+  /**
+   * Checks the shopper's organisation. Settles when the shopper has closed the resulting dialog, if any. Calls in the
+   * meantime wait for the same check.
+   */
   check(): Promise<void> {
     return (this.running ??= this.tell().finally(() => (this.running = undefined)));
   }
@@ -32,7 +35,7 @@ export class OrganizationCheck {
   private async tell(): Promise<void> {
     if (!this.session.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
-    // Of a shopper whose record couldn't be read nothing is known.
+    // The shopper's account couldn't be loaded, so nothing is known about the organisation.
     if (!settings.id) return;
     const [username, organizationName = ''] = [fullName(settings), settings.organization?.name];
     const problem = this.findProblem(settings);

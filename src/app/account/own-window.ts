@@ -1,13 +1,13 @@
 import { Directive, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 
-/** A form's text with links: they open a window of their own, so that what is typed beside them stays. */
+/** Makes all links in `markup` open a new window, so that the form with this text keeps what was typed. */
 export const inOwnWindow = (markup: string): string => markup.replace(/<a\s/gi, '<a target="_blank" ');
 
-/** The address of a screen without the dialog that is open now, which would lie over it. */
+/** Returns the URL of a screen without the parameters of the open dialog, which would otherwise cover that screen. */
 export const bareAddress = (state: StateService, name: string): string => state.href(name, {}, { inherit: false })!;
 
-/** A link from a form to a screen, such as the terms. It opens a window of its own as well. */
+/** A link in a form to a screen, such as the terms. It opens a new window, so that the form keeps what was typed. */
 @Directive({ selector: 'a[ownWindow]', host: { target: '_blank', '[href]': 'address' } })
 export class OwnWindow {
   private readonly state = inject(StateService);

@@ -7,7 +7,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
 import { today } from './birth-date';
 import { all, filled, isAnyPhone, isBirthDate, isEmail, isFirstName, isLastName, isPersonalId } from './field-checks';
 
-/** What a phone fills in by itself, with which keyboard the rest is typed, and what is right. */
+/** The input type, keyboard, autocompletion and check of each field. */
 const FIELDS = {
   firstName: { type: 'text', typedAs: 'text', autocomplete: 'given-name', check: isFirstName },
   lastName: { type: 'text', typedAs: 'text', autocomplete: 'family-name', check: isLastName },
@@ -27,7 +27,7 @@ const FIELDS = {
 } as const;
 
 /**
- * A field of the form around it that asks who somebody is:
+ * A form field for a personal detail, such as a name or phone number. It belongs to the form around it:
  *
  *     <person-field field="email" [label]="'Email' | translate" [(value)]="user.email" />
  */
@@ -71,15 +71,18 @@ export class PersonField {
   readonly label = input.required<string>();
   readonly value = input.required<string | null | undefined>();
   readonly valueChange = output<string>();
-  /** In place of the usual rule. */
+  /** Replaces the field's default check. */
   readonly check = input<Check>();
-  /** In place of the usual one: who logs in has a password already. */
+  /** Replaces the field's default. A login needs this, because "new-password" is wrong for an existing password. */
   readonly autocomplete = input<string>();
   readonly inputId = input<string>();
   readonly placeholder = input<string>();
   readonly enterkeyhint = input('next');
-  /** The password that has to be typed again. */
+  /** The password that has to be repeated in this field. */
   readonly sameAs = input<string | null | undefined>(null);
-  /** A tap shows a password until the next one; else it shows while its eye is held. */
+  /**
+   * Whether a tap on the eye shows the password until the next tap. Otherwise, the password is visible only while the
+   * eye is pressed.
+   */
   readonly eyeToggles = input(false);
 }

@@ -6,7 +6,8 @@ import { isListed } from './phone-parts';
 import type { Phone } from './types';
 
 /**
- * The codes of a number in parts, to choose from the retailer's, before the field for the rest:
+ * Lists of the retailer's country and area codes, for phone numbers that are entered in parts. The field for the rest
+ * of the number goes inside:
  *
  *     <phone-codes name="mobile_phone" [phone]="phone" [rules]="rules"><input name="local" /></phone-codes>
  */
@@ -54,9 +55,9 @@ export class PhoneCodes {
   readonly name = input.required<string>();
   readonly phone = input.required<Pick<Phone, 'countryCode' | 'areaCode'>>();
   readonly rules = input.required<CustomPhoneValidation>();
-  /** Codes that the retailer doesn't list are marked. */
+  /** Whether to mark codes that the retailer doesn't list as invalid. */
   readonly isChecked = input(false);
-  /** The browser may fill them in with the shopper's own. */
+  /** Whether the browser may fill in the codes of the shopper's own phone number. */
   readonly isFilled = input(false);
 
   protected readonly isListed = isListed;

@@ -1,11 +1,14 @@
 import { phoneIn } from '../frame/typed';
 
-/** A number with so many digits, however it is written. */
+/** Whether the text is a phone number with `least` to `most` digits, with or without separators. */
 export function isPhone(text: string, least = 7, most = 15): boolean {
   const { length } = /^\+?(\d+)$/.exec(phoneIn(text))?.[1] ?? '';
   return length > 0 && length >= least && length <= most;
 }
 
-/** A retailer that lists no codes takes any; it may list them as numbers. */
+/**
+ * Whether the retailer accepts this country or area code. Without a list, every code is accepted. The list may contain
+ * the codes as numbers.
+ */
 export const isListed = (codes: (string | number)[] | undefined, code?: string): boolean =>
   !codes?.length || codes.some(each => String(each) === String(code));

@@ -1,7 +1,10 @@
 import type { RetailerSettings } from '../frame/config/types';
 import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 
-/** Puts first what the shopper has bought before, where the retailer wants that. */
+/**
+ * Returns the sort order for searches that puts products first which the shopper has bought before. Returns undefined
+ * if the retailer doesn't want that.
+ */
 export function purchasesBoost(retailer?: RetailerSettings, uid?: number) {
   if (!retailer?.isUserPurchasesPersonalizationActive || !uid) return undefined;
   return {

@@ -9,9 +9,9 @@ import { Registration } from './registration';
 import { Session } from './session';
 
 it.each([
-  ['refused', false, ['registrationFail']],
-  ['done, though a later step fails', true, ['registrationSuccess']],
-])('analytics hears once of a registration that is %s', async (_, isDone, expected) => {
+  ['is refused', false, ['registrationFail']],
+  ['succeeds, even if a later step fails', true, ['registrationSuccess']],
+])('analytics gets one event for a registration that %s', async (_, isDone, expected) => {
   const push = vi.fn();
   let login: object | undefined;
   const reload = vi.fn();
@@ -40,14 +40,14 @@ it.each([
   };
   expect(await registration.register(user, welcome)).toBe(false);
   expect(reload).toHaveBeenCalledOnce();
-  // It isn't for who registers next on this device.
+  // The invitations must not be used by the next shopper who registers on this device.
   expect(!!sessionStorage.getItem('invitedUser')).toBe(!isDone);
   expect(localStorage.getItem('inviteId')).toBe(isDone ? null : '70');
   const outcomes = push.mock.calls.map(([event]) => event as string);
   expect(outcomes).toEqual(expected);
 });
 
-it('an account whose opening got no answer is taken at the next try, by who knows its password', async () => {
+it('after a registration without a response, the next attempt logs in if the password is right', async () => {
   const failures = [0, 409, 409, 409].map(statusCode => ({ statusCode }));
   const logins = [{ statusCode: 401 }, { statusCode: 0 }];
   const shown: unknown[] = [];
@@ -83,17 +83,17 @@ it('an account whose opening got no answer is taken at the next try, by who know
 });
 
 it.each([
-  ['who was invited', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
-  ['somebody else', 'dana@shop.example', 'noa@shop.example', '/', undefined],
+  ['with the invited e-mail address sends the invitation', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
+  ['with another e-mail address sends no invitation', 'dana@shop.example', 'noa@shop.example', '/', undefined],
   [
-    'who has a new address',
+    'with another e-mail address sends the invitation if that has opened the form',
     'dana@shop.example',
     'new@shop.example',
     '/?registrationEmail=dana@shop.example',
     'invitation',
   ],
-  ['whose address the retailer doesn’t know', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
-])('the registration of %s goes with the right invitation', async (_, invited, email, address, code) => {
+  ['sends the invitation if no e-mail address is known', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+])('a registration %s', async (_, invited, email, address, code) => {
   const request = vi.fn().mockRejectedValue({ statusCode: 409 });
   TestBed.configureTestingModule({
     providers: [

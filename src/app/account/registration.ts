@@ -27,7 +27,7 @@ declare module '../frame/events' {
   }
 }
 
-/** What a registration form holds; a retailer may ask for more. */
+/** The values of a registration form. Retailers may ask for further ones. */
 export interface NewUser {
   email: string;
   password: string;
@@ -42,11 +42,11 @@ export interface NewUser {
 
 interface RegistrationAnswer {
   userId: number;
-  /** The shopper's cart is this one from now on. */
+  /** Id of the cart that the shopper uses from now on. */
   cartId?: number;
 }
 
-/** Opens an account, and logs the new shopper in. */
+/** Creates an account, and logs the new shopper in. */
 @Injectable({ providedIn: 'root' })
 export class Registration {
   private readonly api = inject(Api);
@@ -58,14 +58,17 @@ export class Registration {
   private readonly location = inject(Location);
   private readonly session = inject(Session);
 
-  /** The shopper with that address, if it is known, has proved to be invited, until the tab is closed. */
+  /**
+   * Stores a verified invitation until the tab is closed. `email` is empty if the retailer doesn't know the shopper's
+   * e-mail address.
+   */
   invite(externalUserCode: string, email: string): void {
     inTab.setItem('invitedUser', JSON.stringify({ externalUserCode, email }));
   }
 
   /**
-   * Answers whether it worked; failures are shown. `welcome` comes before the app starts anew for who is in the club at
-   * once, and so does the cart.
+   * Creates the account, logs in, and calls `welcome`. Returns false if anything failed. If the new shopper already has
+   * a loyalty card, the app reloads only after `welcome` and after the cart has been merged.
    */
   async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
     const reload = this.session.putOffReload();
@@ -98,7 +101,7 @@ export class Registration {
     const create = () =>
       this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
     const answer = await this.firstLogin.after(create, user);
-    // Either invitation was for this shopper, not for who registers next.
+    // Removes both kinds of invitation, because they aren't meant for the next shopper who registers on this device.
     inTab.removeItem('invitedUser');
     for (const key of INVITATION_KEYS) onDevice.removeItem(key);
     this.dataLayer.click('Register successful');
@@ -110,8 +113,8 @@ export class Registration {
   }
 
   /**
-   * Somebody else may register on the same device. The form to which the invitation has led is for who was invited, also
-   * with another address than the retailer knew.
+   * Returns the code of the stored invitation if it is meant for the shopper who is registering. Either they have typed
+   * the invited e-mail address, or the invitation has opened this form, where they may type another one.
    */
   private externalUserCodeOf(typed: string): string | undefined {
     const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
@@ -120,10 +123,13 @@ export class Registration {
     return isInvited ? invited.externalUserCode : undefined;
   }
 
-  /** Records that it failed, and why in the back end's words: what was sent stays out of it. */
+  /**
+   * Reports the failed registration to analytics, with the e-mail address and the back end's error. Also resets the
+   * captcha.
+   */
   private countFailure(email: string, failure: unknown): void {
     this.captcha.renew();
-    // Who is in has an account, whatever failed afterwards.
+    // If the shopper is logged in, the registration has worked, and something after it has failed.
     if (this.session.getUserLoginData()) return;
     const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;
     const error = response?.error ?? response?.code ?? statusCode;
@@ -133,7 +139,7 @@ export class Registration {
 
 const INVITATION_KEYS = ['inviteId', 'promotionId'] as const;
 
-/** What brought the shopper, where that was another's invitation. */
+/** Returns the invitation from another shopper by which this one has come, if any. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {
   const [inviteId, promotionId] = INVITATION_KEYS.map(key => Number(onDevice.getItem(key)));
   return inviteId && promotionId ? { inviteId, promotionId } : undefined;

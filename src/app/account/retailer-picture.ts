@@ -3,7 +3,7 @@ import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { ImagePipe } from '../frame/filters/image';
 
-/** The retailer's logo on its picture, above the forms with which a shopper comes in. */
+/** The retailer's logo on a background picture, above the forms for logging in and registering. */
 @Component({
   selector: 'qv-retailer-picture',
   imports: [ImagePipe],
@@ -46,7 +46,7 @@ import { ImagePipe } from '../frame/filters/image';
   `,
 })
 export class RetailerPicture {
-  /** Shown in place of both. */
+  /** URL of a picture that replaces the background and the logo. */
   readonly picture = input<string>();
   protected readonly config = inject(Config);
   protected readonly retailer = inject(Retailer);

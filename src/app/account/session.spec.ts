@@ -11,7 +11,7 @@ beforeEach(() => void (account = createAccount()));
 afterEach(() => void vi.useRealTimers());
 
 describe('logging in', () => {
-  it('says what the back end says when it refuses, and keeps nothing', async () => {
+  it('shows the back end’s reason if it refuses the login, and stores no login', async () => {
     const { alert, request, session } = account;
     const refusal = { statusCode: 401, response: { error: 'Wrong password' } };
     request.mockRejectedValue(refusal);
@@ -20,7 +20,7 @@ describe('logging in', () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
-  it('takes an answer without a token for a refusal', async () => {
+  it('fails if the response contains no token', async () => {
     const { request, session } = account;
     request.mockResolvedValue({ userId: 5 });
     await expect(session.loginWithToken({ userId: 5, token: 'link' })).rejects.toEqual({ userId: 5 });
@@ -32,25 +32,25 @@ describe('logging in', () => {
     ['dana@shop', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
     ['050-555-0101', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
     ['', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-  ])('sends the code for "%s" the right way', (credentials, type) => {
+  ])('recognises whether "%s" is an e-mail address or a phone number', (credentials, type) => {
     const { session } = account;
     expect(session.getTypeOfOTPFromCredentials(credentials)).toBe(type);
   });
 });
 
-describe('starting afresh', () => {
+describe('when the login data changes, the app', () => {
   const office = { organizationId: 70, organizationTypeId: ORGANIZATION_TYPES.OBLIGO, organizationRoleId: 1 } as const;
   const branches = (...ids: number[]) => ({ organizationBranches: ids.map(id => ({ id })) });
 
   it.each([
-    ['an organisation', {}, office, true],
-    ['an organisation of the simple type', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
-    ['the same branches in another order', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
-    ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
-    ['no branches any more', { ...office, ...branches(3) }, office, true],
-    ['a loyalty card', {}, { loyaltyClubCardId: '77' }, true],
-    ['nothing new', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
-  ])('with %s', (_, before, after, reloads) => {
+    ['reloads for a new organisation', {}, office, true],
+    ['ignores an organisation of type SIMPLE', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
+    ['ignores a new order of the branches', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
+    ['reloads for another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
+    ['reloads if the organisation has no branches any more', { ...office, ...branches(3) }, office, true],
+    ['reloads for a new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
+    ['ignores the same loyalty card', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
+  ])('%s', (_, before, after, reloads) => {
     const { reload, session } = account;
     session.setUserLoginData({ uid: 5, token: 't5', ...before });
     vi.clearAllTimers();
@@ -59,7 +59,7 @@ describe('starting afresh', () => {
     expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
   });
 
-  it('not for a card that comes with a login of the dialog, and later for one that a club gives, once all have let go', async () => {
+  it('doesn’t reload for a card during withoutReload(), and reloads for others once all callers of putOffReload() allow it', async () => {
     const { reload, session } = account;
     const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
     await session.withoutReload(async () => card('77'));
@@ -75,7 +75,7 @@ describe('starting afresh', () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
-  it('not for a card whose shopper has left meanwhile', () => {
+  it('doesn’t reload for the new card of a shopper who has logged out in the meantime', () => {
     const { reload, session } = account;
     const [letGo, letGoLater] = [session.putOffReload(), session.putOffReload()];
     session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
@@ -88,7 +88,7 @@ describe('starting afresh', () => {
     expect(reload).not.toHaveBeenCalled();
   });
 
-  it('once only when the address keeps naming another organisation', () => {
+  it('reloads only once if the URL keeps naming another organisation', () => {
     const { config, reload, session } = account;
     config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };
     for (let times = 0; times < 3; times++) {
@@ -101,10 +101,10 @@ describe('starting afresh', () => {
 });
 
 it.each([
-  ['logs out', undefined, 1],
-  ['is replaced by another', { uid: 6, token: 't6' }, 1],
-  ['gets another card', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
-])('a shopper who %s in another tab takes this one along', async (_, login, reloads) => {
+  ['logs out in another tab, this tab reloads', undefined, 1],
+  ['is replaced by another one in another tab, this tab reloads', { uid: 6, token: 't6' }, 1],
+  ['gets another card in another tab, this tab doesn’t reload', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
+])('if the shopper %s', async (_, login, reloads) => {
   const { logIn, reload } = account;
   await logIn();
   localStorage.setItem('userLoginData', JSON.stringify(login ?? null));
@@ -112,7 +112,7 @@ it.each([
   expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
-it('"back" from another site to a page from before a logout begins anew', async () => {
+it('"back" from another site reloads the page if the shopper has logged out in the meantime', async () => {
   const { logIn, reload } = account;
   await logIn();
   const comeBack = () => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
@@ -123,7 +123,7 @@ it('"back" from another site to a page from before a logout begins anew', async 
   expect(reload).toHaveBeenCalledOnce();
 });
 
-it('what is left of a login that the back end ended goes from every tab', async () => {
+it('a tab reloads when another tab removes the data of a shopper whose login the back end has ended', async () => {
   const { logIn, reload, session } = account;
   await logIn();
   session.setUserLoginData();
@@ -135,9 +135,9 @@ it('what is left of a login that the back end ended goes from every tab', async 
 });
 
 it.each([
-  ['who was logged in before goes on', 5, true],
-  ['another shopper begins anew', 6, false],
-])('after a login that the back end ended, %s', async (_, userId, goesOn) => {
+  ['the same shopper can log in again without a reload', 5, true],
+  ['the login of another shopper clears the data and reloads the app', 6, false],
+])('after the back end has ended a login, %s', async (_, userId, goesOn) => {
   const { logIn, reload, request, session } = account;
   await logIn();
   const cleared = vi.fn();
@@ -151,9 +151,9 @@ it.each([
 });
 
 it.each([
-  ['the same shopper once more leaves the login of other tabs until there is a new one', 5, ['t5', 't']],
-  ['another shopper ends the one before at once', 6, [undefined, 't']],
-])('a link that logs in %s, and a lost request is sent again', async (_, userId, tokens) => {
+  ['the same shopper again keeps the stored login until there is a new one', 5, ['t5', 't']],
+  ['another shopper removes the stored login at once', 6, [undefined, 't']],
+])('a link that logs in %s, and repeats a request without a response', async (_, userId, tokens) => {
   const { logIn, request, session } = account;
   await logIn();
   request
@@ -162,7 +162,7 @@ it.each([
   const kept = () => session.keptLogin?.token;
   const done = session.signOn({ userId, token: 'link' });
   const seen = [kept()];
-  // What the old login is refused meanwhile ends nothing.
+  // A refused request of the old login must not end the session in the meantime.
   expect(session.isHeld('Bearer t5')).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
   await done;
@@ -170,9 +170,9 @@ it.each([
 });
 
 it.each([
-  ['who had it', 5, 'theirs'],
-  ['another', 6, null],
-])('what outlives an expired login is there for %s', async (_, userId, left) => {
+  ['is still there if the same shopper logs in', 5, 'theirs'],
+  ['is removed if another shopper logs in', 6, null],
+])('the data that stays stored after an expired login %s', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -184,21 +184,21 @@ it.each([
 });
 
 it.each([
-  ['who is logged in', 5, 'theirs'],
-  ['another', 6, null],
-])('a link that brings %s leaves them what is theirs', async (_, userId, left) => {
+  ['the same shopper keeps their stored data', 5, 'theirs'],
+  ['another shopper removes the stored data', 6, null],
+])('a link that logs in %s', async (_, userId, left) => {
   const { config, logIn, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
   config.loginAsData = { token: 'link', userId };
-  // As the shopper's record is read.
+  // Loading the shopper's account does the same.
   session.setUserLoginData({ uid: userId, token: 'link' });
   expect(localStorage.getItem('newAddress')).toBe(left);
   expect(session.keptLogin?.uid).toBe(userId);
 });
 
 describe('logging out', () => {
-  it('changes nothing when the back end cannot end the session', async () => {
+  it('keeps the shopper logged in if the back end can’t end the session', async () => {
     const { logIn, request, session } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500 });
@@ -207,10 +207,10 @@ describe('logging out', () => {
   });
 
   it.each<[string, { failure?: object; token?: string; answers: object[] }, number, boolean]>([
-    ['that the page was closed upon ends with the next one', { answers: [{ success: true }] }, 2, false],
-    ['waits there for a network', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
-    ['ends no login that came later', { token: 'later', answers: [] }, 1, true],
-    ['that failed, as the shopper has read, isn’t tried again', { failure: { statusCode: 500 }, answers: [] }, 1, true],
+    ['is completed at the next start if the page was closed during it', { answers: [{ success: true }] }, 2, false],
+    ['is repeated at the next start until it succeeds', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
+    ['that was interrupted doesn’t end a newer login at the next start', { token: 'later', answers: [] }, 1, true],
+    ['isn’t repeated if the shopper has seen that it failed', { failure: { statusCode: 500 }, answers: [] }, 1, true],
   ])('%s', async (_, { failure, token, answers }, asked, isLoggedIn) => {
     const { config, logIn, request, session } = account;
     await logIn();
@@ -226,19 +226,19 @@ describe('logging out', () => {
         return answer;
       });
     }
-    // At the start, and whenever somebody comes back.
+    // The app calls this at the start, and whenever the shopper returns.
     for (let times = 3; times--; await vi.advanceTimersByTimeAsync(0)) await next.finishLogout();
     expect(request).toHaveBeenCalledTimes(asked);
     expect(!!next.getUserLoginData()).toBe(isLoggedIn);
   });
 
-  it('asks nothing of the back end for a guest', async () => {
+  it('sends no request for a guest', async () => {
     const { request, session } = account;
     await session.logout();
     expect(request).not.toHaveBeenCalled();
   });
 
-  it('ends nobody else’s login when its answer comes late, and its own token no longer counts', async () => {
+  it('invalidates the token at once, and doesn’t end another shopper’s login if the response is late', async () => {
     const { logIn, request, session } = account;
     await logIn();
     let answer!: (body: object) => void;
@@ -258,7 +258,7 @@ describe('logging out', () => {
     ['true', 'false'],
     ['false', 'false'],
     [null, null],
-  ])('what a new shopper agreed to holds for nobody after them (%s)', async (before, after) => {
+  ])('changes the stored note that the shopper has just registered from %s to %s', async (before, after) => {
     const { logIn, request, session } = account;
     await logIn();
     if (before) localStorage.setItem('isFirstUserLogin', before);
@@ -268,8 +268,8 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['leads home', '', ['app.home']],
-    ['leaves who looks at another category meanwhile there', '/categories/2/products', []],
+    ['opens the home screen', '', ['app.home']],
+    ['keeps a category open that the shopper has opened in the meantime', '/categories/2/products', []],
   ])('%s', async (_, next, opened) => {
     const { go, logIn, request, session } = account;
     const location = TestBed.inject(Location);
@@ -284,7 +284,7 @@ describe('logging out', () => {
     expect(go.mock.calls.flat()).toEqual(opened);
   });
 
-  it('succeeds when the back end has ended the login already', async () => {
+  it('succeeds if the back end has already ended the session', async () => {
     const { logIn, request, session } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 401 });

@@ -32,52 +32,58 @@ import type { NewLoginData, SessionResponse, UserLoginData } from './types';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** What is held of the shopper so far is nobody's any more. Comes before `login` and `logout`. */
+    /**
+     * The shopper has logged out, or somebody has logged in. Data about the last shopper is no longer valid. A logout
+     * emits this before `logout`, and a login before `login`.
+     */
     'session.ended': void;
-    /** The device has forgotten what was only the last shopper's. */
+    /** The last shopper's data has been removed from the device. */
     'session.forgotten': void;
     login: void;
     logout: void;
   }
 }
 
-/** Saves what the shopper did last, while they are still logged in. Answers nothing where all is saved. */
+/** Saves the shopper's latest changes before they are logged out. Returns undefined if there is nothing to save. */
 export const SAVE_LAST = hook<() => Promise<unknown> | undefined>('the last saving of Session');
 
-/** Nobody waits longer for it, in milliseconds, to be logged out. */
+/** How long a logout waits for `SAVE_LAST` at most, in milliseconds. */
 const PATIENCE = 5000;
 
-/** For so long a link's login is asked for again on a bad line. */
+/** For how long the login from a link is repeated if it gets no response, in milliseconds. */
 const SIGN_ON_MS = 15_000;
 
-/** Who has yet to activate or take over the account is helped with that: the password may well be right. */
+/**
+ * Whether a login has failed because the account must first be activated or migrated. The central alert offers to do
+ * so.
+ */
 function hasHelp(failure: unknown): boolean {
   const { response } = failure as Partial<RequestError>;
   return response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser';
 }
 
-/** Why a login failed, where the shopper isn't helped with it. */
+/** Returns the reason for a failed login as a text for the shopper. */
 function reasonOf(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
   if (statusCode! <= 0) return whatFailed(statusCode);
   return response?.error ?? `Unknown error (${statusCode ?? 'no session'})`;
 }
 
-/** What lets a shopper in without a password. */
+/** The data for a login without a password. */
 interface TokenLogin {
-  /** Of a sign-on link, or a one-time code. */
+  /** The token from a login link, or a one-time code. */
   token: string;
-  /** Whom the link names. */
+  /** The shopper's id from the link. */
   userId?: number | string;
-  /** The phone number or address to which the code was sent, and which of them it is. */
+  /** The phone number or e-mail address to which the code was sent. `otpType` says which of the two it is. */
   otpCredentials?: string;
   otpType?: LoginWithOtpOption;
   recaptchaHash?: string | null;
-  /** The account that was chosen, where several have that number. */
+  /** E-mail address of the account that the shopper has chosen, if several accounts have the same phone number. */
   email?: string;
 }
 
-/** Who is logged in. */
+/** Knows who is logged in, and handles logins and logouts. */
 @Injectable({ providedIn: 'root' })
 export class Session {
   private readonly api = inject(Api);
@@ -91,43 +97,47 @@ export class Session {
   private readonly reloader = inject(Reload);
   private readonly saveLast = inject(SAVE_LAST);
   private readonly state = inject(StateService);
-  /** So many wait with the reload that a new loyalty card brings. */
+  /** How many callers are holding back the reload that follows a new loyalty card. */
   private holdingReload = 0;
-  /** One of them has let go, and had a new card to reload for. */
+  /** Whether there is a new card, and the reload only waits for the last of these callers. */
   private isReloadDue = false;
-  /** The login that a link brings is on its way: whoever needs one waits for it before asking. */
+  /** Settles when the login from a link has ended. Code that may ask the shopper to log in waits for this first. */
   signingOn?: Promise<void>;
   private isSigningOn = false;
-  /** A single sign-on is under way: its failure isn't shown. */
+  /** Whether the login from a link is in progress. The next failure isn't shown then. */
   isSSOLoginInProgress = false;
-  /** Where an activation link is to be sent. */
+  /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
-  /** The app is about to load anew: another card or organisation changes much of what it holds, or the login has expired. */
+  /**
+   * Whether the app is about to reload, because the shopper, loyalty card or organisation has changed, or because the
+   * login has ended.
+   */
   isReloading = false;
-  /** The logout that is on its way, and the token that it ends. */
+  /** The logout in progress, and the token that it ends. */
   private leaving?: { token: string; done: Promise<void> };
-  /** Whose app this tab has become. */
+  /** Id of the shopper whose data this tab shows. */
   private uid = this.getUserLoginData()?.uid;
 
   constructor() {
-    // Who has left in another tab has left this one, too.
+    // A logout in another tab is valid here, too. Removes what this tab has stored for that shopper.
     if ((inTab.getItem('logouts') ?? '') !== this.logouts) this.endVisit();
-    // What this tab shows belongs to a shopper who left in another one: saved now, it would go to the next.
+    // Reloads this tab if its shopper has logged out in another tab. Otherwise, the next shopper's account could get
+    // what this tab saves.
     const follow = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
       if (hasLeft || hasEnded) this.reloader.handOver();
     };
     addEventListener('storage', ({ key, newValue }) => follow(key === FORMER_KEY && !newValue));
-    // "Back" from another site may show the page as it was before they left.
+    // "Back" from another site may restore this page as it was before a logout.
     addEventListener('pageshow', ({ persisted }) => persisted && follow());
   }
 
-  /** Another one after each logout: what was begun before isn't kept any more. */
+  /** Changes with each logout. Drafts from before a logout aren't stored any more. */
   get logouts(): string {
     return onDevice.getItem('logouts') ?? '';
   }
 
-  /** Nothing for a guest. */
+  /** Returns the current login, or undefined for a guest. */
   getUserLoginData(): UserLoginData | undefined {
     const { token, userId: uid, loyaltyClubCardId, organization } = this.config.loginAsData;
     if (token) {
@@ -144,22 +154,29 @@ export class Session {
     return this.keptLogin;
   }
 
-  /** Of this device, whoever the link that opened the app has logged in. */
+  /**
+   * The login that is stored on the device. The current login is another one if the app was opened by a link that
+   * contains a login.
+   */
   get keptLogin(): UserLoginData | undefined {
     const kept = tryParseJson<UserLoginData | undefined>(onDevice.getItem(LOGIN_KEY), undefined);
-    // Logins of long ago may have it as a text.
+    // Old versions of the app may have stored the id as a text.
     return kept?.token ? { ...kept, uid: Number(kept.uid) } : undefined;
   }
 
-  /** The login is only a link's so far. The device takes it over once the back end has told who that is. */
+  /**
+   * Whether the current login comes from a link and isn't stored yet. It is stored once the shopper's account has been
+   * loaded.
+   */
   get isOnlyLinked(): boolean {
     const { token } = this.config.loginAsData;
     return !!token && token !== this.keptLogin?.token;
   }
 
   /**
-   * Every login ends here, and every reading of the shopper's record, which may tell of another card or organisation.
-   * Nothing as `data` clears the login. `isLogin` marks a new login, of which every listener hears.
+   * Stores a login, or removes it if there is no `data`. Reloads the app if another shopper, organisation or loyalty
+   * card needs that. Every login calls this with `isLogin`. So does every loading of the account, but without
+   * `isLogin`, because the card or organisation may have changed.
    */
   setUserLoginData(data?: NewLoginData, isLogin = false): void {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
@@ -169,9 +186,10 @@ export class Session {
     const isOthers = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
     const isOther = isLogin && isOthers(before.uid ?? former);
     if (isOther) this.clearAway();
-    // Who comes by a link isn't logged in anew, but may be somebody else than who was here before.
+    // A login from a link comes without `isLogin`, but may belong to another shopper than the stored data.
     else if ([this.keptLogin?.uid, former].some(isOthers)) this.clear();
-    // All else that the device has is what a guest has chosen since.
+    // The other shopper's login has expired, and only data that waits for their next login is left. Everything else
+    // comes from a guest.
     else if (isOthers(expired)) forgetAll('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
@@ -188,8 +206,8 @@ export class Session {
   }
 
   /**
-   * Nobody is logged in on this device any more; the back end isn't told. The cart and an unfinished checkout wait for
-   * the same shopper.
+   * Removes the stored login without telling the back end. The cart and an unfinished checkout stay stored for the same
+   * shopper.
    */
   forget(): void {
     const uid = this.getUserLoginData()?.uid;
@@ -199,14 +217,17 @@ export class Session {
     if (uid) this.events.emit('session.ended');
   }
 
-  /** The back end has ended the login, and the device is about to be cleared: what is only the shopper's waits for them. */
+  /**
+   * Removes a login that the back end has ended. Stores whose it was, so that the data that is kept for the shopper's
+   * next login is shown to nobody else.
+   */
   expire(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
     inTab.end('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
-  /** Shows its own failures; `tell` does so in place of an alert. */
+  /** Logs in with a password. If that fails, passes the reason to `tell`, which by default shows an alert. */
   async login(
     username: string,
     password: string,
@@ -227,24 +248,27 @@ export class Session {
     }
   }
 
-  /** For sign-on links and one-time codes. */
+  /** Logs in with a token from a link, or with a one-time code. */
   async loginWithToken(data: TokenLogin): Promise<SessionResponse> {
     const url = '/retailers/:rid/sessions/token';
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data });
     return this.accept(answer, answer.email);
   }
 
-  /** Logs in who has done so on the retailer's own page, whoever was logged in here before. */
+  /**
+   * Logs in a shopper who has logged in on the retailer's own page and comes back by a link. Replaces the login of any
+   * other shopper.
+   */
   signOn(login: TokenLogin): Promise<void> {
-    // The same shopper may be paying in another tab, which would end with their login.
+    // Keeps the stored login if it belongs to the same shopper, because they may be paying in another tab.
     if (Number(login.userId) !== this.getUserLoginData()?.uid) this.forget();
     this.isSigningOn = true;
     const ask = () => {
-      // The next failure isn't shown: the shopper asked for nothing.
+      // Suppresses the alert for the next failure, because the shopper hasn't asked for this login.
       this.isSSOLoginInProgress = true;
       return this.loginWithToken(login);
     };
-    // Whoever needs a login is kept waiting for it.
+    // Limits the time for further attempts, because other code is waiting for this login.
     const end = Date.now() + SIGN_ON_MS;
     const done = atLast(ask, () => Date.now() < end).then(() => void (this.isSSOLoginInProgress = false));
     return (this.signingOn = done.catch(() => undefined).finally(() => (this.isSigningOn = false)));
@@ -266,7 +290,10 @@ export class Session {
     return EMAIL.test(credentials) ? LOGIN_WITH_OTP_OPTIONS.EMAIL : LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
   }
 
-  /** Ends the session on the back end, then here. When the back end can't, the shopper stays logged in. */
+  /**
+   * Ends the session at the back end, then on this device. If the request fails, the shopper stays logged in.
+   * `isTakenUp` means that this completes an interrupted logout.
+   */
   async logout(isTakenUp = false): Promise<void> {
     void globalThis.nativeShell?.facebook?.logout();
     const token = this.getAuthorizationToken();
@@ -276,8 +303,8 @@ export class Session {
   }
 
   /**
-   * Who closed the page in the middle of it has left all the same: the next one to open the shop may be somebody else. It
-   * ends no login that came later, as by a link.
+   * Completes a logout if the page was closed before it had ended, because somebody else may be using the device now.
+   * Doesn't end a newer login, such as one from a link.
    */
   async finishLogout(): Promise<void> {
     await this.signingOn;
@@ -285,7 +312,7 @@ export class Session {
     if (token && token === onDevice.getItem(LEAVING_KEY)) await this.logout(true);
   }
 
-  /** Whether the shopper is logged in with that token, and isn't about to leave or to get another. */
+  /** Whether this token belongs to the current login, and no logout or login from a link is in progress. */
   isHeld(token: string): boolean {
     return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.isSigningOn;
   }
@@ -295,12 +322,12 @@ export class Session {
     return token && 'Bearer ' + token;
   }
 
-  /** Whether the shopper's organisation, if any, may shop there. */
+  /** Whether the shopper's organisation may shop in this branch. True without an organisation. */
   isOrganizationBranch(branchId: number): boolean {
     return this.getUserLoginData()?.organizationBranches?.includes(branchId) ?? true;
   }
 
-  /** A loyalty card that comes with this work reloads nothing, not even afterwards. */
+  /** Runs `work`. If the shopper gets a new loyalty card during that time, the app doesn't reload, not even later. */
   async withoutReload<T>(work: () => Promise<T>): Promise<T> {
     this.holdingReload++;
     try {
@@ -311,8 +338,8 @@ export class Session {
   }
 
   /**
-   * A new loyalty card reloads the app only once the answered function is called, so that the shopper can read what the
-   * club says first. Where several were answered, the last call reloads.
+   * Holds back the reload that follows a new loyalty card until the returned function is called. So the shopper can
+   * first read what the club says. If several callers hold it back, the last one reloads the app.
    */
   putOffReload(): () => void {
     const before = this.getUserLoginData() ?? {};
@@ -320,14 +347,17 @@ export class Session {
     return () => {
       this.holdingReload--;
       const login = this.getUserLoginData();
-      // Who has logged out takes the card along.
+      // After a logout, there is no card to reload for.
       const isDue = !!login && (this.isReloadDue || hasOtherCard(before, login));
       this.isReloadDue = isDue && !!this.holdingReload;
       if (isDue && !this.holdingReload) this.reload(login);
     };
   }
 
-  /** What is taken up again is done in silence, and once more later if no answer comes. */
+  /**
+   * Logs out. If this completes an interrupted logout, shows no failures, and leaves it to the next `finishLogout`
+   * after an outage.
+   */
   private async end(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
     const url = 'retailers/:rid/sessions/session';
@@ -341,20 +371,21 @@ export class Session {
     } catch (error) {
       isOpen = isTakenUp && isOutage(error);
       if ((error as Partial<RequestError>).statusCode !== 401) return;
-      // The back end has ended it already.
+      // The back end has already ended this session.
       answer = { success: true };
     } finally {
       this.leaving = undefined;
-      // Not in a page that is closing, which breaks the request off: the next one takes it up.
+      // If the page is closing, its request is cancelled and this timeout never runs. Then `finishLogout` completes the
+      // logout after the next start.
       if (!isOpen) setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
-    // Another shopper may have come meanwhile.
+    // Another shopper may have logged in in the meantime.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
-    // The address would bring the login back, which the back end doesn't know any more.
+    // The URL still contains the ended login. The app has to reload without it.
     const isLinked = !!this.config.loginAsData.token;
     this.isReloading ||= isLinked;
     this.setUserLoginData();
-    // Who has gone on meanwhile stays there, if that is a screen for guests, too.
+    // If the shopper has opened another screen in the meantime, it stays open, unless it requires a login.
     const { current, transition } = this.state;
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
@@ -364,16 +395,16 @@ export class Session {
     if (isLinked) this.reloader.endLinkedLogin();
   }
 
-  /** Also what was begun as a guest. */
+  /** Removes the shopper's data from this tab, also what they had entered as a guest. */
   private endVisit(): void {
     inTab.end('shopper', 'returning', 'guest');
     inTab.setItem('logouts', this.logouts);
   }
 
-  /** Nothing of the last shopper's is left for the next one. */
+  /** Removes the last shopper's data from the device, and emits `logout`. */
   private clearAway(...owners: Owner[]): void {
     this.clear(...owners);
-    // Without it this would be the first login on the device.
+    // Keeps this entry, because without it the next login would count as the first one on this device.
     if (onDevice.getItem(JUST_REGISTERED_KEY)) onDevice.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
@@ -385,14 +416,16 @@ export class Session {
 
   private accept(answer: SessionResponse, email?: string): SessionResponse {
     if (!answer.token) throw answer;
-    // Nobody looks for the code any more.
+    // The shopper is logged in, and needs no one-time code any more.
     inTab.removeItem(SENT_CODE_KEY);
     this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
     if (!answer.isPolicyApproved) this.consent.ask(answer.userId, POLICY_ENFORCEMENT_MODES.SHOW);
     return answer;
   }
 
-  /** The address that logged somebody in also says the card, and is read again after a reload. */
+  /**
+   * Updates the loyalty card in the URL. A URL with a login also contains the card, and is read again after a reload.
+   */
   private setCardInAddress(card?: string | number): void {
     const loyaltyClubCardId = card ? String(card) : null;
     this.location.replaceState(withParams(this.location.path(), { loyaltyClubCardId }));
@@ -400,13 +433,13 @@ export class Session {
 
   private reload(login: Partial<UserLoginData>): void {
     if (this.config.loginAsData.token) {
-      // The address keeps telling the old organisation, so the same difference must not reload again.
+      // The URL keeps naming the old organisation. Without this check, the app would reload again and again.
       const { token: _token, ...reason } = login;
       if (inTab.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
       inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
-    // Only once: on a slow line another would break off the page that is coming.
+    // Doesn't repeat the reload, because on a slow connection that would cancel the page that is already loading.
     setTimeout(() => this.reloader.reload(), 50);
   }
 }
@@ -416,10 +449,10 @@ function forgetAll(...owners: Owner[]): void {
 }
 
 const LOGIN_KEY = 'userLoginData';
-/** Whose things the device still holds, after a login that ended without a logout. */
+/** Id of the shopper whose data is still on the device, because their login has ended without a logout. */
 const FORMER_KEY = 'formerShopper';
-/** Whose those things are that outlive a login which has expired. */
+/** Id of the shopper whose login has expired. Some of their data stays on the device for their next login. */
 const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
-/** The token that a logout on its way ends. */
+/** Token of the login that a logout in progress is ending. */
 const LEAVING_KEY = 'leavingShopper';

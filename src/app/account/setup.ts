@@ -7,21 +7,22 @@ import type { InvitedUser } from './external-user-verification/external-user-ver
 import { loginDialog } from './login-url-dialog';
 import { Session } from './session';
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** What this folder adds to the app: dialogs that URLs open, and code that runs at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const session = inject(Session);
     const finish = () => void session.finishLogout();
-    // A link that opens the app begins its login first.
+    // Waits until the login from a link has begun, if there is one.
     setTimeout(finish);
-    // It may have been another tab, or there was no network.
+    // Tries again when the shopper returns. The interrupted logout may be from another tab, or there was no network
+    // before.
     whenBack(finish);
   }),
   loginDialog,
   urlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
     dataQueryParams: ['code'],
-    // The link can be used once.
+    // The code in the link can be used only once.
     isAskedOnce: true,
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {

@@ -10,7 +10,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.account',
     url: '/account?addressDetails',
-    // Taken once, and then gone from the address.
+    // Removed from the URL once the address has been filled in. This must not reload the screen.
     params: { addressDetails: { dynamic: true } },
     data: { stateAccess: LOGGED_IN, bodyClass: 'account', metaTags: { title: 'Account' } },
     resolve: {

@@ -5,13 +5,13 @@ import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import type { NewTicketComment, Ticket } from './types';
 
-/** What the shopper wrote to customer service, with its answers. */
+/** The shopper's tickets at customer service, with all comments. */
 @Injectable({ providedIn: 'root' })
 export class Tickets {
   private readonly api = inject(Api);
   private readonly design = inject(MDesign);
 
-  /** The caller says when it fails. */
+  /** Loads the shopper's tickets. By default, the caller has to show a failure. */
   async getUserTickets(getLastData?: boolean, options: ApiOptions = { hideError: true }): Promise<Ticket[]> {
     const url = '/retailers/:rid/users/tickets/customer';
     return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } }, options)).tickets;
@@ -22,14 +22,14 @@ export class Tickets {
     return this.api.request({ method: 'POST', url, data }, { ownLoading: true });
   }
 
-  /** A message to the retailer, which begins a ticket. */
+  /** Sends a message to the retailer, which creates a ticket. */
   contactUs(data: object): Promise<unknown> {
     return this.api.request({ method: 'POST', url: '/retailers/:rid/contactUs', data }, { ownLoading: true });
   }
 
   /**
-   * Sends what the shopper has written by one of the requests here. Answers whether it has arrived; else the shopper
-   * has been told, also when nobody knows: without an answer `hasArrived` may find out.
+   * Calls `send`, and returns whether the message has arrived. If not, the shopper has been shown why. If `send` gets
+   * no response, `hasArrived` can find out whether the message has arrived all the same.
    */
   async deliver(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {
     const { onLine } = navigator;

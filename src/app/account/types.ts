@@ -11,12 +11,12 @@ declare module '../frame/config/types' {
   }
 }
 
-/** Who is logged in. */
+/** The current login. */
 export interface UserLoginData {
   uid: number;
   email?: string;
   token: string;
-  /** The organisation's id; with the three below only for an organisation that isn't SIMPLE. */
+  /** The organisation's id. This field and the next three are set only if the organisation's type isn't SIMPLE. */
   branchKeyOrganization?: number;
   organizationRoleId?: OrganizationsRole;
   organizationTypeId?: OrganizationType;
@@ -37,7 +37,7 @@ export interface NewLoginData {
   loyaltyClubCardId?: string | number;
 }
 
-/** The back end's answer to a login. */
+/** The back end's response to a login. */
 export interface SessionResponse extends Omit<NewLoginData, 'uid'> {
   userId: number;
   isPolicyApproved?: boolean;
@@ -79,10 +79,10 @@ export interface Address {
   state?: string;
   country?: string;
   countryCode?: string;
-  /** Known of an address that the maps service found or that a pin marks. */
+  /** Set if the maps service has found the address, or the shopper has marked it with a pin. */
   lat?: number | null;
   lng?: number | null;
-  /** Of the maps service; a pin has none. */
+  /** The maps service's id for this place. Addresses from a pin have none. */
   externalPlaceId?: string | null;
 }
 
@@ -107,27 +107,27 @@ export interface PaypalAccount {
   id: number;
   email: string;
   payerId?: string;
-  /** The shopper lets the shop charge it again. */
+  /** Set if the shopper allows the shop to charge this account again. */
   billingAgreement?: string;
   isDefault?: boolean;
 }
 
-/** A membership. Paths take its own `id`, never the club's. */
+/** A membership in a loyalty club. Request URLs contain the membership's `id`, never the club's. */
 export interface UserLoyaltyClub {
   id: number;
   loyaltyClubId: number;
-  /** The type of the driver, not its row's id. */
+  /** A value of `LOYALTY_CLUB_DRIVERS`. */
   loyaltyClubDriverId?: LoyaltyClubDriver;
   /** Absent until there is a card. */
   loyaltyCardId?: string;
   loyaltyClubExpiration?: string;
-  /** Nothing until it is verified; 1 while the member has yet to identify with the card. */
+  /** Empty until the membership is verified. 1 if the member still has to identify with the card. */
   loyaltyVerificationStatus?: number | null;
-  /** Of the current cart. */
+  /** How many points are redeemed in the current cart. */
   redeemedPointsAmount?: number;
 }
 
-/** The shopper's record; empty for a guest and before the first reading. */
+/** The shopper's account. Empty for a guest, and until it has been loaded. */
 export interface UserSettings {
   id?: number;
   email?: string;
@@ -165,7 +165,7 @@ export interface UserSettings {
   creditCards?: CreditCard[];
   ebtCards?: EbtCard[];
   paypalAccounts?: PaypalAccount[];
-  /** With which the shopper paid last. */
+  /** The PayPal account with which the shopper last paid. */
   paypalAccount?: PaypalAccount;
 }
 

@@ -17,8 +17,8 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-describe("the shopper's record", () => {
-  it('is read once for all who ask, and changes in place', async () => {
+describe("the shopper's account", () => {
+  it('is loaded once for several callers, and updated in place', async () => {
     const { logIn, request } = account;
     await logIn();
     request.mockResolvedValueOnce({ firstName: 'Dana', points: 3 }).mockResolvedValueOnce({ firstName: 'Dan' });
@@ -32,7 +32,7 @@ describe("the shopper's record", () => {
   it.each([
     ['the shopper has logged out', () => session.setUserLoginData()],
     ['another shopper has logged in', () => session.setUserLoginData({ uid: 6, token: 't6' })],
-  ])('is dropped when it comes after %s', async (_, change) => {
+  ])('is ignored if it arrives after %s', async (_, change) => {
     const { logIn, request } = account;
     await logIn();
     let answer!: (record: unknown) => void;
@@ -46,7 +46,7 @@ describe("the shopper's record", () => {
     expect(session.getUserLoginData()).toEqual(login);
   });
 
-  it('keeps the last one when it cannot be read', async () => {
+  it('keeps its last values if it can’t be loaded, and the shopper stays logged in', async () => {
     const { logIn, request } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500, response: null });
@@ -54,7 +54,7 @@ describe("the shopper's record", () => {
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
-  it('is read again for who can’t do without it, and fails when there is none to be had', async () => {
+  it('is loaded again by getKnownUserSettings(), which rejects if that fails', async () => {
     const { logIn, request } = account;
     await logIn();
     const down = () => request.mockRejectedValueOnce({ statusCode: 500, response: null });
@@ -66,7 +66,7 @@ describe("the shopper's record", () => {
     expect(await user.getKnownUserSettings()).toMatchObject({ id: 5 });
   });
 
-  it('logs out whom the back end does not take for verified', async () => {
+  it('logs the shopper out if the back end says that they aren’t verified', async () => {
     const { go, logIn, request } = account;
     await logIn();
     request
@@ -77,7 +77,7 @@ describe("the shopper's record", () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
-  it('brings the card of the first club, the credit and a missing area along', async () => {
+  it('sets the first club’s loyalty card, the remaining credit, and the area if none is chosen', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -94,7 +94,7 @@ describe("the shopper's record", () => {
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 
-  it('brings no area along to which another branch delivers', async () => {
+  it('doesn’t set an area to which only another branch delivers', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -103,7 +103,7 @@ describe("the shopper's record", () => {
     expect(config).not.toMatchObject({ branchAreaId: 201 });
   });
 
-  it('asks for consent where the retailer insists, in one dialog however often it is read', async () => {
+  it('opens one consent dialog if the retailer requires consent, even if it is loaded twice', async () => {
     const { config, dialog, logIn, request } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     dialog.mockReturnValue(new Promise(() => undefined));
@@ -115,7 +115,7 @@ describe("the shopper's record", () => {
     expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { userId: 5, allowClosing: false }, escapeToClose: false });
   });
 
-  it('lets the shopper read the terms before it asks for consent to them', async () => {
+  it('opens the consent dialog only when the shopper has left the screens with the terms', async () => {
     const { config, dialog, logIn, request, state, transitions } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     state.current.name = 'app.policies';
@@ -132,7 +132,7 @@ describe("the shopper's record", () => {
     expect(dialog).toHaveBeenCalledOnce();
   });
 
-  it('is read afresh by those who hear of a login, and who see the new shopper', async () => {
+  it('can be loaded by listeners of the login event, which already see the new login', async () => {
     const { logIn, request } = account;
     const guest = user.getUserSettings();
     await expect(guest).rejects.toBe('not logged in');
@@ -148,14 +148,14 @@ describe("the shopper's record", () => {
     expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
   });
 
-  it('is read, too, for a guest who has logged in in another tab', async () => {
+  it('is loaded for a guest who has logged in in another tab in the meantime', async () => {
     await expect(user.getUserSettings()).rejects.toBe('not logged in');
     localStorage.setItem('userLoginData', '{"uid":5,"token":"t5"}');
     account.request.mockResolvedValue({ firstName: 'Dana' });
     expect(await user.getUserSettings()).toMatchObject({ firstName: 'Dana' });
   });
 
-  it('is gone with all else that is known of the shopper when a logout is told', async () => {
+  it('is empty when the logout event is emitted, and the shopper’s stored data is removed', async () => {
     const { logIn, request } = account;
     await logIn();
     localStorage.setItem('ageRestriction', 'true');

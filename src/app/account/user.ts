@@ -14,12 +14,15 @@ import type { UserLoginData, UserSettings } from './types';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper's record was read again behind their back: whoever has made a form of it begins anew, if it is untouched. */
+    /**
+     * The shopper's account was reloaded in the background. Forms with its data load it again, unless the shopper has
+     * changed something in them.
+     */
     'user.renewed': void;
   }
 }
 
-/** The shopper's record. */
+/** Loads the shopper's account, and caches it. */
 @Injectable({ providedIn: 'root' })
 export class User {
   private readonly api = inject(Api);
@@ -29,13 +32,13 @@ export class User {
   private readonly events = inject(Events);
   private readonly session = inject(Session);
 
-  /** The shopper's record as last read: one object for good, filled and emptied in place. */
+  /** The shopper's account as it was last loaded. It is always the same object, and only its fields change. */
   readonly settings: UserSettings = {};
-  /** The next reading of the record asks for the credit afresh. */
+  /** Whether the next request for the account asks the back end to update the shopper's credit. */
   refreshObligo = false;
-  /** Why the record couldn't be read last time: what has changed since isn't in it. */
+  /** Why the account couldn't be loaded the last time. If this is set, `settings` may be out of date. */
   unread?: RequestError;
-  /** How often the record has been read: who missed a reading sees whether there was one since. */
+  /** How often the account has been loaded. Callers can compare this to find out whether it was loaded again. */
   timesRead = 0;
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
@@ -49,19 +52,26 @@ export class User {
   }
 
   /**
-   * Held until the next login, logout or forced reading. Rejects with "not logged in" for a guest, but not when the back
-   * end fails: the record stays as it was then, perhaps empty. Unless it was forced, only who can't do without says so.
+   * Returns the shopper's account. It is cached until the next login or logout, unless `force` is set. Rejects with
+   * "not logged in" for a guest. If the back end fails, returns the account as last loaded, which may be empty. Without
+   * `force`, the shopper isn't told of an outage.
    */
   getUserSettings(force = false, options: ApiOptions = { ownLoading: !force }): Promise<UserSettings> {
     return (!force && this.reading) || this.startReading(options);
   }
 
-  /** After what may have changed the shopper's credit or points. Nobody hears of a failure while an earlier record serves. */
+  /**
+   * Reloads the account when the shopper's credit or points may have changed. Shows a failure only if the account was
+   * never loaded before.
+   */
   async refresh(): Promise<void> {
     await quietly(this.getUserSettings(true, { fireAndForgot: !!this.settings.id }));
   }
 
-  /** Behind the shopper's back: whoever asks meanwhile has the record as it is. Rejects if it can't be read. */
+  /**
+   * Reloads the account in the background. In the meantime, `getUserSettings` returns the cached one. Rejects if the
+   * account can't be loaded.
+   */
   async renew(): Promise<void> {
     await this.readSettings({ fireAndForgot: true });
     if (this.unread) throw this.unread;
@@ -69,8 +79,8 @@ export class User {
   }
 
   /**
-   * For who can't do without, such as a choice of stored cards, and says so in its place: an empty record is read again,
-   * and rejects if it stays so.
+   * Returns the shopper's account for callers that can't work without it, such as a list of stored cards. If it is
+   * empty, loads it again. Rejects if that fails, and the caller has to show the failure.
    */
   async getKnownUserSettings(): Promise<UserSettings> {
     const held = await this.reading;
@@ -79,7 +89,7 @@ export class User {
     return this.settings;
   }
 
-  /** The shopper buys on credit from the retailer. */
+  /** Whether the shopper buys on credit from the retailer. */
   get isCreditCustomer(): boolean {
     return !!this.settings.isCreditCustomer;
   }
@@ -96,7 +106,7 @@ export class User {
     return !!status && status !== NOT_VERIFIED && status !== SENT;
   }
 
-  /** A reading of its own that changes nothing else; no screen needs it so far. */
+  /** Loads the account without changing `settings`. Not used so far. */
   async getUserSettingsMultiLoyalty(): Promise<UserSettings> {
     if (this.separateReading) return this.separateReading;
     await this.config.waitForInit();
@@ -104,15 +114,17 @@ export class User {
     return (this.separateReading = this.requestSettings());
   }
 
-  /** The retailer's record as the back end keeps it for accounts; held unless forced. */
+  /** Returns the retailer's data from the back end. It is cached, unless `force` is set. */
   async getRetailerData(force = false): Promise<RetailerSettings> {
-    // Those who need it say themselves when it fails.
+    // The caller has to show a failure.
     if (force || !this.retailerData)
       this.retailerData = await this.api.request({ url: 'retailers/:rid' }, { hideError: true });
     return this.retailerData!;
   }
 
-  /** Puts first what the shopper bought before, where the retailer wants it. */
+  /**
+   * Returns the sort order that puts products first which the shopper has bought before, if the retailer wants that.
+   */
   async getPurchasesSortBoost() {
     await this.config.waitForInit();
     return purchasesBoost(this.config.retailer, this.session.getUserLoginData()?.uid);
@@ -123,7 +135,7 @@ export class User {
     return this.api.request({ method: 'POST', url, data: { email } });
   }
 
-  /** For `FirstLogin`, which tells why it failed. */
+  /** Sets a new password. Call this through `FirstLogin`, which shows a failure. */
   setNewPassword(
     email: string,
     resetCode: string,
@@ -137,7 +149,7 @@ export class User {
 
   private startReading(options?: ApiOptions): Promise<UserSettings> {
     const reading = (this.reading = this.readSettings(options));
-    // Who logs in in another tab is logged in here as well.
+    // Forgets the failure, because a guest may log in in another tab. That login is valid here, too.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
   }
@@ -187,7 +199,7 @@ export class User {
     });
     if (!record.policyApprovalTime) this.consent.ask(record.id!, POLICY_ENFORCEMENT_MODES.FORCE);
     const { branch } = this.chosen;
-    // Another branch may deliver there.
+    // The area in the account may belong to another branch.
     const isElsewhere = !!areaId && !!branch && !branch.areas?.some(({ id }) => id === areaId);
     if (!isElsewhere && (!this.chosen.branchAreaId || !this.chosen.branchAreaName)) {
       this.chosen.branchAreaId = areaId ?? undefined;
@@ -196,7 +208,7 @@ export class User {
     }
   }
 
-  /** Screens keep hold of the record, so its fields change and not the object. */
+  /** Changes the fields instead of the object, because screens hold references to it. */
   private fillSettings(record: UserSettings): void {
     for (const key of Object.keys(this.settings)) delete this.settings[key as keyof UserSettings];
     Object.assign(this.settings, record);

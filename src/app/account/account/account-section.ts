@@ -3,7 +3,10 @@ import { Component, Injector, inject, input } from '@angular/core';
 import { QvIcon } from '../../frame/icons/icon';
 import { stayInPlace } from '../../frame/widgets/stay-in-place';
 
-/** A part of the account: its heading opens it and closes the one that was open. What is typed in it stays. */
+/**
+ * A collapsible section of the account screen. Opening it closes the section that was open. Closed sections keep what
+ * was typed.
+ */
 @Component({
   selector: 'account-section',
   imports: [QvIcon],
@@ -30,7 +33,9 @@ export class AccountSection {
   protected readonly item = inject(CdkAccordionItem);
   readonly heading = input.required<string>();
 
-  /** The section above may close with that. */
+  /**
+   * Opens or closes the section. Keeps the tapped heading in place, even if a section above it closes at the same time.
+   */
   protected toggle(button: HTMLElement): void {
     void stayInPlace(button, () => this.item.toggle(), this.injector);
   }

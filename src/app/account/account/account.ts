@@ -20,7 +20,7 @@ import { AccountSection } from './account-section';
 import { CustomerService } from './customer-service/customer-service';
 import { PersonalDetails } from './personal-details/personal-details';
 
-/** What the shop keeps of the shopper. */
+/** The account screen: personal details, address, payment methods and customer service. */
 @Component({
   selector: 'qv-account',
   imports: [
@@ -48,7 +48,7 @@ export class AccountCtrl implements OnInit {
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
   readonly userData = input.required<UserSettings>();
-  /** What the phone app's map came back with, as JSON. */
+  /** The address that the shopper has marked on the phone app's map, as JSON. */
   readonly addressDetails = input<string | null>();
 
   private readonly address = viewChild(AccountAddress);
@@ -56,7 +56,10 @@ export class AccountCtrl implements OnInit {
   private readonly detailsSection = viewChild.required<AccountSection>('detailsSection');
   private readonly addressSection = viewChild<AccountSection>('addressSection');
 
-  /** The shopper's record couldn't be read: whoever saved now would empty it. */
+  /**
+   * Whether the shopper's account couldn't be loaded. The forms are hidden then, because saving them empty would erase
+   * data.
+   */
   protected hasFailed = false;
   protected isSaving = false;
   private cashbackPoints = 0;
@@ -79,7 +82,7 @@ export class AccountCtrl implements OnInit {
     return (Number(this.userData().points) || 0) + this.cashbackPoints;
   }
 
-  /** Saves the personal details, with the address where that has no form of its own. */
+  /** Saves the personal details. Also saves the address, unless the retailer has set up its own address form. */
   protected async saveDetails(): Promise<void> {
     const setting = await quietly(this.addresses.isEnabledAddressSetting());
     if (setting) await this.saveMembershipInfo(!setting.isEnabled);
@@ -87,7 +90,7 @@ export class AccountCtrl implements OnInit {
 
   protected async saveMembershipInfo(withAddress = true): Promise<void> {
     if (this.isSaving) return;
-    // Only what shows can be put right.
+    // Opens the section, because shoppers can only correct fields that they see.
     if (this.details().isInvalid) this.detailsSection().open();
     this.isSaving = true;
     try {
@@ -98,7 +101,7 @@ export class AccountCtrl implements OnInit {
         this.addressSection()?.open();
         if (!(await address.isRight())) return;
       }
-      // An untouched one may be older than what another tab has saved.
+      // Leaves out an unchanged address, because another tab may have saved a newer one.
       const addresses = address?.isChanged ? [address.userAdress] : undefined;
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
       await this.changes.save(
@@ -113,7 +116,7 @@ export class AccountCtrl implements OnInit {
       this.details().settle();
       await address?.load();
     } catch {
-      // The failure has been told. What was typed stays, to be sent again.
+      // The shopper has already been shown the failure. The forms keep what was typed, so that it can be sent again.
     } finally {
       this.isSaving = false;
     }

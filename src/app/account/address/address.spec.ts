@@ -24,7 +24,7 @@ function create(setup: AddressSetup, address: Address) {
   return { fixture: TestBed.createComponent(AccountAddress), request, settings };
 }
 
-/** The section of a shopper who lives there. */
+/** Renders the address section for a shopper with this address. */
 async function open(setup: AddressSetup, address: Address, addressDetails?: object) {
   const { fixture, request, settings } = create(setup, address);
   fixture.componentRef.setInput('addressDetails', JSON.stringify(addressDetails));
@@ -50,7 +50,7 @@ async function open(setup: AddressSetup, address: Address, addressDetails?: obje
 
 const own: AddressSetup = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true };
 
-it('a changed address is saved, and nobody sees it before', async () => {
+it('a changed address appears in the shopper’s account only once it is saved', async () => {
   const { section, type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
   expect(save()).toBeNull();
   await type('addressText-input', 'Herzl 7');
@@ -58,11 +58,11 @@ it('a changed address is saved, and nobody sees it before', async () => {
   save()!.click();
   await update();
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ id: 7, city: 'Haifa', text1: 'Herzl 7' })] }]);
-  // Also when the record couldn't be read again: the next change would bring the old one back.
+  // The mocked account isn't reloaded. The form must not go back to the old address all the same.
   expect(section.userAdress.text1).toBe('Herzl 7');
 });
 
-it('what was typed stays when it can’t be saved', async () => {
+it('the form keeps a changed address if saving it fails', async () => {
   const { section, type, save, request, update } = await open(own, { city: 'Haifa', text1: 'Herzl 5' });
   await type('addressText-input', 'Herzl 7');
   request.mockRejectedValueOnce(new Error('No network'));
@@ -72,7 +72,7 @@ it('what was typed stays when it can’t be saved', async () => {
   expect(save()).not.toBeNull();
 });
 
-it('a pin without a house number is sent as one line with what the shopper adds', async () => {
+it('a pin without a house number is saved as one line with the street and number that the shopper adds', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
@@ -82,26 +82,26 @@ it('a pin without a house number is sent as one line with what the shopper adds'
   await update();
   const text1 = 'Herzl 9';
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ text1, street: '', houseNumber: '', lat: 1 })] }]);
-  // From then on it is an address like any other.
+  // Once it is saved, it can be edited like any other address.
   await type('zip-input', '3312105');
   save()!.click();
   await update();
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
-it('only the retailer’s own form minds an address that the maps service doesn’t know', async () => {
+it('only the retailer’s own form refuses an address that the maps service doesn’t know', async () => {
   const settings = { isAddressVerificationEnabled: true };
   const { fixture, request } = create({ ...own, settings }, { city: 'Haifa', text1: 'Herzl 5' });
   const section = fixture.componentInstance;
   await section.load();
   section['form'].address.text1 = 'Nowhere';
-  // The app's form is saved with the personal details, which ask no more than that.
+  // The app's own form is saved with the personal details, which call only `isRight`.
   expect(await section.isRight()).toBe(true);
   await section['saveAddress']();
   expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
 });
 
-it('a city that can’t be chosen any more isn’t lost when only the name is saved', async () => {
+it('a stored city that is no longer offered isn’t removed until the shopper changes the address', async () => {
   const address = { city: 'Atlantis', street: 'Herzl' };
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
   await section.load();
@@ -111,7 +111,7 @@ it('a city that can’t be chosen any more isn’t lost when only the name is sa
   expect([section.isChanged, section.userAdress]).toEqual([true, { street: 'Jaffa' }]);
 });
 
-it('a place on the map that nobody has checked isn’t sent again with a new detail', async () => {
+it('coordinates aren’t sent with a changed address if the retailer doesn’t verify addresses', async () => {
   const address = { city: 'Haifa', text1: 'Herzl 5', lat: 1, lng: 2, externalPlaceId: 'old' };
   const { componentInstance: section } = create({ ...own, settings: {} }, address).fixture;
   await section.load();

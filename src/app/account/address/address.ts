@@ -23,12 +23,12 @@ import { keepOverMap } from '../over-map';
 import { User } from '../user';
 
 /**
- * The shopper's address in the account. The retailer's own form is saved here; the app's form is saved together with the
- * personal details:
+ * The address section of the account. If the retailer has set up its own address form, the section saves the address
+ * itself. The app's own form is saved together with the personal details:
  *
  *     <account-address #address [addressDetails]="..." (pinned)="open()" (save)="saveMembershipInfo()" />
  *
- * What is typed stays here until it is saved: nobody else sees it, and it goes when the screen is left.
+ * `User.settings` changes only when the address is saved.
  */
 @Component({
   selector: 'account-address',
@@ -44,19 +44,19 @@ export class AccountAddress implements OnInit {
   protected readonly form = inject(AddressForm);
   private readonly staying = staying();
   private readonly user = inject(User);
-  /** The address with which the form has begun, as the shopper's record had it. */
+  /** The stored address that was last loaded into the form, as JSON. */
   private loaded?: string;
 
-  /** The app's form is being saved. */
+  /** Whether the caller is saving the app's own form. */
   readonly isBusy = input(false);
-  /** What the phone app's map came back with, as JSON. */
+  /** The address that the shopper has marked on the phone app's map, as JSON. */
   readonly addressDetails = input<string | null>();
-  /** That has been filled in: the section should be open. */
+  /** Emitted when the address from the map has been filled in, so that the caller can open this section. */
   readonly pinned = output();
-  /** The shopper saves the app's form. */
+  /** Emitted when the shopper submits the app's own form, which the caller has to save. */
   readonly save = output();
 
-  /** What else was typed before the shopper went to the phone app's map. */
+  /** What the shopper had typed before they opened the phone app's map. */
   private readonly typed = keepOverMap('address', () =>
     typedOver(this.user.settings.addresses?.[0] ?? {}, this.form.address),
   );
@@ -74,18 +74,18 @@ export class AccountAddress implements OnInit {
     });
   }
 
-  /** Begins anew with the shopper's record; also to be called when the personal details were saved. */
+  /** Fills in the form from the shopper's account. Call this again when the personal details have been saved. */
   readonly load = task(async () => {
     const { addresses } = await this.user.getUserSettings();
     this.loaded = JSON.stringify({ ...addresses?.[0] });
     const address = this.withoutUnchecked(addresses?.[0]);
-    // A saved pin has become an address like any other.
+    // The stored address can be edited like any other, even if it came from a pin on the map.
     this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
     this.fields()?.control.markAsPristine();
     await this.form.load(address, { stored: address, isAccount: true });
   });
 
-  /** What is to be saved. */
+  /** The address to save: the one in the shopper's account, with the changes made here. */
   get userAdress(): Address {
     const { addresses } = this.user.settings;
     const address = this.form.onTopOf(addresses?.length ? this.withoutUnchecked(addresses[0]) : undefined);
@@ -104,12 +104,15 @@ export class AccountAddress implements OnInit {
     return address;
   }
 
-  /** Only then is it sent: a city that can't be chosen any more shows empty, but isn't lost by that. */
+  /**
+   * Whether the shopper has changed the address. An unchanged one isn't sent: a stored city that is no longer offered
+   * is missing in the form, and would be lost.
+   */
   get isChanged(): boolean {
     return this.form.isChanged;
   }
 
-  /** What was typed stays after a failure, to be sent again. */
+  /** Saves the retailer's own form. If that fails, the form keeps what was typed. */
   protected readonly saveAddress = task(async () => {
     if (!this.isChanged || !(await this.isRight()) || !(await this.isFound())) return;
     const addresses = [this.userAdress];
@@ -118,17 +121,23 @@ export class AccountAddress implements OnInit {
     await this.load();
   });
 
-  /** It is filled in; else the shopper is led to what is wrong with it. */
+  /**
+   * Returns whether the address is filled in correctly. If not, shows the problems and focuses the first field with
+   * one.
+   */
   async isRight(): Promise<boolean> {
     this.form.showErrors = true;
     const wrong = await this.form.findProblem();
     if (wrong) this.focus(wrong);
-    // What isn't changed here is sent as it is now.
+    // Reloads the account, because parts of the address that weren't changed here are taken from there.
     else await this.user.refresh();
     return !wrong;
   }
 
-  /** Only the retailer's own form minds that: the maps service knows the address, which has a house number. */
+  /**
+   * Returns whether the maps service knows the address. Also returns false if the shopper has just been asked for a
+   * missing house number. The app's own form doesn't check this.
+   */
   private async isFound(): Promise<boolean> {
     const unknown = await this.form.findUnknown();
     const isWanted = unknown ? undefined : await this.form.askForHouseNumber();
@@ -138,7 +147,7 @@ export class AccountAddress implements OnInit {
   }
 
   private focus(key: FieldKey): void {
-    // Its section may have to open first, and the form takes nothing while it is being saved.
+    // Waits until the section is open and saving has ended, because the form can't have the focus before.
     setTimeout(() => {
       const field = document.getElementById(this.form.id(key));
       field?.scrollIntoView({ block: 'center' });

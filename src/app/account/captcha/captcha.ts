@@ -8,8 +8,8 @@ import { QvCaptcha } from './qv-captcha';
 let count = 0;
 
 /**
- * Lets the shopper show that no machine fills the form that it stands in; the form is invalid until then. A build
- * without a captcha provider asks nothing.
+ * Shows a captcha in the form around it. The form is invalid until the shopper has solved the captcha. Builds without a
+ * captcha provider show nothing.
  */
 @Component({
   selector: 'qv-captcha',
@@ -50,14 +50,14 @@ export class Captcha implements OnInit {
   private readonly zone = inject(NgZone);
   readonly theme = input('light');
   readonly size = input('normal');
-  /** Its form says so where that isn't sent without it. */
+  /** Whether to mark the unsolved captcha as a problem even before the form is submitted. */
   readonly isInvalid = input(false);
 
   protected readonly isOffered = !!qv.captcha;
   protected readonly key = `qvcap_${++count}`;
   protected token = '';
   protected hasExpired = false;
-  /** The form was sent without it. */
+  /** Whether the form was submitted without a solved captcha. */
   private captchaIsInvalid = false;
   private readonly holder = viewChild<ElementRef<HTMLElement>>('holder');
 
@@ -76,7 +76,7 @@ export class Captcha implements OnInit {
   private async render(): Promise<void> {
     const script = await this.captcha.load(this.key);
     const holder = this.holder()?.nativeElement;
-    // The shopper may have left the form.
+    // The shopper may have closed the form while the script was loading.
     if (!holder?.isConnected) return;
     const tell = (action: 'display' | 'success' | 'expired') =>
       this.events.emit('qvCaptcha.event', { captchaId: this.key, widgetId, action });

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { QvCaptcha } from './qv-captcha';
 
-it('a form sends its own proof, also after a login with a captcha came between', () => {
+it('returns the token of the captcha that was solved last, without those of closed forms', () => {
   const captcha = TestBed.inject(QvCaptcha);
   const sent = () => captcha.getLastCaptchaVerifyHash();
   captcha.setToken('form', 'first');
@@ -10,7 +10,7 @@ it('a form sends its own proof, also after a login with a captcha came between',
   captcha.setToken('login');
   expect(sent()).toBe('first');
   captcha.setToken('login', 'of another login');
-  // The first was refused, and the shopper ticked the box again.
+  // The first token was refused, and the shopper has solved the form's captcha again.
   captcha.setToken('form', '');
   captcha.setToken('form', 'second');
   expect(sent()).toBe('second');

@@ -16,7 +16,7 @@ declare module '../../frame/events' {
 /** What the captcha provider's script offers. */
 export interface CaptchaScript {
   render(element: HTMLElement, options: Record<string, unknown>): number;
-  /** Takes the tick away. */
+  /** Unticks the captcha, so that it has to be solved again. */
   reset?(widgetId: number): void;
 }
 
@@ -33,13 +33,13 @@ interface Guarded {
 
 const FAILURES_ALLOWED = 3;
 
-/** Knows when a form must show that a person fills it, and the latest proof of that. */
+/** Decides when a form needs a captcha, and stores the tokens of solved captchas. */
 @Injectable({ providedIn: 'root' })
 export class QvCaptcha {
   private readonly events = inject(Events);
-  /** By widget, as far as it holds one, the latest at the end. */
+  /** The tokens of solved captchas by widget id, in the order in which they were solved. */
   private readonly tokens = new Map<string, string>();
-  /** Of each widget that shows: asks the shopper anew. */
+  /** For each visible captcha, a function that resets it so that the shopper has to solve it again. */
   readonly renewals = new Set<() => void>();
   private submitAttempts = 0;
   private script?: Promise<CaptchaScript>;
@@ -59,23 +59,29 @@ export class QvCaptcha {
     this.renew();
   }
 
-  /** To be called when a request with a proof has failed: the provider takes each only once. */
+  /**
+   * Resets all solved captchas. Call this when a request with a token has failed, because the provider accepts each
+   * token only once.
+   */
   renew(): void {
     for (const renewal of this.renewals) renewal();
   }
 
-  /** To be sent as `recaptchaHash`: of the widget that was solved last. */
+  /** Returns the token of the captcha that was solved last. Requests send it as `recaptchaHash`. */
   getLastCaptchaVerifyHash(): string | null {
     return [...this.tokens.values()].at(-1) ?? null;
   }
 
-  /** None when it has expired, was used, or its form has gone. */
+  /**
+   * Stores the token of a solved captcha. Without a `token`, removes the stored one, because it has expired or was
+   * used, or the form was closed.
+   */
   setToken(captchaId: string, token?: string): void {
     this.tokens.delete(captchaId);
     if (token) this.tokens.set(captchaId, token);
   }
 
-  /** Fetches the provider's script for the first widget; a failure is tried again with the next one. */
+  /** Loads the provider's script once for all captchas. If that fails, the next call tries again. */
   load(captchaId: string): Promise<CaptchaScript> {
     this.script ??= new Promise<CaptchaScript>((resolve, reject) => {
       const url = new URL(qv.captcha!.script, document.baseURI);

@@ -30,7 +30,7 @@ function open() {
 }
 
 describe('CodeBoxes', () => {
-  it('lead from box to box as digits are typed and taken away', async () => {
+  it('moves the focus to the next box after a digit, and back with the backspace key', async () => {
     const { host, boxes, enter, shown } = open();
     enter(0, '1');
     enter(1, 'x');
@@ -43,7 +43,7 @@ describe('CodeBoxes', () => {
     expect([host.code, shown(), host.whole]).toEqual(['17', '1|7||', []]);
   });
 
-  it('begin with the first empty one, wherever they are tapped', () => {
+  it('moves the focus to the first empty box if the shopper taps a later one', () => {
     const { host, boxes } = open();
     boxes[3].focus();
     for (const digit of '1234') {
@@ -56,7 +56,7 @@ describe('CodeBoxes', () => {
     expect(document.activeElement).toBe(boxes[1]);
   });
 
-  it('take a whole code at once, and nothing of another length', () => {
+  it('takes a whole code that is pasted or filled in, but only if it has the right length', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => undefined);
     const { host, enter, paste, shown } = open();
     paste('12345');
@@ -69,7 +69,7 @@ describe('CodeBoxes', () => {
     error.mockRestore();
   });
 
-  it('are emptied with the code, and wait for another', async () => {
+  it('empties all boxes and focuses the first one when the code is reset', async () => {
     const { host, fixture, boxes, paste, shown } = open();
     paste('1234');
     host.code = '';

@@ -13,14 +13,14 @@ import {
 import { TranslatePipe } from '../../frame/filters/translate';
 import { codeIn, digitsIn } from '../../frame/typed';
 
-/** The browser's reading of a code from the phone's messages, where it has that. */
+/** The browser API that reads a one-time code from a text message. Not every browser has it. */
 interface SmsCredentials {
   get(options: { otp: { transport: string[] }; signal: AbortSignal }): Promise<{ code?: string } | null>;
 }
 
 /**
- * A one-time code, a box a digit. A code that is pasted or that the phone itself fills in comes as a whole, and
- * `complete` tells of it.
+ * A field for a one-time code, with a box for each digit. `complete` is emitted when the whole code is filled in at
+ * once, because the shopper pastes it or the phone fills it in.
  */
 @Component({
   selector: 'code-boxes',
@@ -61,7 +61,7 @@ export class CodeBoxes implements OnDestroy {
       const code = this.code();
       if (code === this.digits.join('')) return;
       this.digits = [...code];
-      // Emptied for another try.
+      // The code was emptied, so that the shopper can enter another one.
       if (!code) this.box(0)?.focus();
     });
     afterNextRender(() => {
@@ -74,7 +74,7 @@ export class CodeBoxes implements OnDestroy {
     this.waiting?.abort();
   }
 
-  /** Lets the phone fill in the code from its next message: to be called when another one is sent. */
+  /** Lets the phone fill in the code from its next text message. Call this again whenever another code is sent. */
   waitForMessage(): void {
     if (!('OTPCredential' in window)) return;
     this.waiting?.abort();
@@ -89,7 +89,10 @@ export class CodeBoxes implements OnDestroy {
     return this.element.querySelectorAll('input')[place];
   }
 
-  /** A code has no gaps: the first empty box comes before those after it. */
+  /**
+   * Called when a box gets the focus. Moves the focus to the first empty box if that comes earlier, so that the code
+   * has no gaps.
+   */
   protected enter(place: number): void {
     const next = this.places().findIndex(each => !this.digits[each]);
     if (next >= 0 && next < place) this.box(next)!.focus();
@@ -99,9 +102,9 @@ export class CodeBoxes implements OnDestroy {
   protected type(place: number): void {
     const box = this.box(place)!;
     const typed = digitsIn(box.value).replace(/\D/g, '');
-    // The phone's keyboard puts the whole code into one box.
+    // The phone's keyboard may put the whole code into one box.
     if (typed.length > 2) return this.fill(box.value);
-    // A digit typed beside the one that was there takes its place.
+    // If the box already had a digit, the new digit replaces it.
     const before = this.digits[place];
     const digit = typed.length > 1 && before && typed.endsWith(before) ? typed[0] : (typed.at(-1) ?? '');
     this.digits[place] = box.value = digit;
@@ -131,7 +134,9 @@ export class CodeBoxes implements OnDestroy {
     this.complete.emit(code);
   }
 
-  /** The boxes hold what the phone put there until they are told otherwise. */
+  /**
+   * Writes the digits into the boxes. The template's binding alone wouldn't replace text that the phone has put there.
+   */
   private show(): void {
     this.places().forEach(place => (this.box(place)!.value = this.digits[place] ?? ''));
   }

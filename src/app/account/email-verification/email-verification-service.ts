@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 
-/** How the link of an activation mail was received. */
+/** The result of verifying the code in the link of an activation e-mail. */
 export type EmailVerification =
   | { success: true; response: { isEmailVerifiedInPast?: boolean; isThisUserVerificationTimeLimited?: boolean } }
   | { success: false; error: RequestError; email: string };
@@ -11,7 +11,7 @@ export type EmailVerification =
 export class EmailVerificationService {
   private readonly api = inject(Api);
 
-  /** Never fails. */
+  /** Sends the code from the link of an activation e-mail. Never rejects, but returns the failure. */
   async doEmailVerification(code: string): Promise<EmailVerification> {
     const url = '/v2/retailers/:rid/users/verification/user-email-verification';
     try {

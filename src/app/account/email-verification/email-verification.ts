@@ -9,7 +9,7 @@ import { LoginDialog } from '../login-dialog';
 import { User } from '../user';
 import type { EmailVerification } from './email-verification-service';
 
-/** Tells who followed the link of an activation mail what became of it, and leads on. */
+/** Shows whether the link of an activation e-mail has worked, and offers the next step, such as the login. */
 @Component({
   selector: 'qv-email-verification',
   imports: [AccountDialog, TranslatePipe],

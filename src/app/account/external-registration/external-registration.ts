@@ -6,13 +6,13 @@ import { Reload } from '../../frame/reload';
 import { Destination } from '../../frame/routing/destination';
 import { PartnerPage } from '../../frame/widgets/partner-page';
 
-/** What the page says: who logged in, or that the shopper gave up. */
+/** A message from the retailer's login page: the shopper has logged in, or has cancelled. */
 type Message =
   | { isSuccess: true; data?: { foreignId?: string | number; token?: string } }
   | { isSuccess: false; isAbortedByUser?: boolean }
   | null;
 
-/** The retailer's own page for logging in, in a frame. */
+/** Shows the retailer's own login page in an iframe. */
 @Component({
   selector: 'external-registration',
   imports: [PartnerPage],
@@ -41,10 +41,10 @@ export class ExternalRegistrationIFrameCtrl {
     else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
-  /** The app starts anew with who logged in, which the login dialog's address brings. */
+  /** Logs the shopper in here, too, by reloading the app with the login in its URL. */
   private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
-    // In place of this entry of the history, so that none keeps the token.
+    // This replaces the current entry of the browser's history, so that no entry contains the token.
     const login = { loginOrRegister: '1', id: String(foreignId), token };
     this.reload.startAt(withParams(this.destination.address, login));
   }

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import type { Failure, RequestError } from '../../frame/api/types';
 
-/** Whom an invitation is for. */
+/** The shopper to whom an invitation was sent, or the reason why it isn't valid. */
 export type InvitedUser =
   | { success: true; code: string; email: string; response: { maskedPhone?: string } }
   | { success: false; code: string; error: string };
@@ -11,7 +11,7 @@ export type InvitedUser =
 export class ExternalUserVerificationService {
   private readonly api = inject(Api);
 
-  /** Never fails. */
+  /** Checks the code of an invitation. Never rejects, but returns the error. */
   async checkEmail(code: string): Promise<InvitedUser> {
     try {
       const response = await this.post<{ email?: string; maskedPhone?: string }>('user-check', { code });
@@ -21,7 +21,10 @@ export class ExternalUserVerificationService {
     }
   }
 
-  /** Answers what the back end has against the number, if anything; never fails. */
+  /**
+   * Checks the phone number of an invited shopper. Returns the back end's error text, or undefined if the number is
+   * right. Never rejects.
+   */
   async doExternalUserVerification(code: string, phone: string): Promise<string | undefined> {
     try {
       await this.post('user-verification', { code, phone });

@@ -11,7 +11,7 @@ import { isAnyPhone } from '../field-checks';
 import { PersonField } from '../person-field';
 import { ExternalUserVerificationService, InvitedUser } from './external-user-verification-service';
 
-/** Asks an invited shopper for the phone number that the retailer knows, and leads on to the registration. */
+/** Asks invited shoppers for the phone number that the retailer has of them, then opens the registration. */
 @Component({
   selector: 'qv-external-user-verification',
   imports: [AccountDialog, FORM, PersonField, TranslatePipe],

@@ -24,7 +24,10 @@ import { Session } from '../session';
 
 const URL = 'retailers/:rid/users/_forgottenPassword';
 
-/** Sends a code to who forgot the password, and takes a new password for it. The mail's link brings the code along. */
+/**
+ * Sends a code to shoppers who have forgotten their password, and lets them set a new one with it. The link in the
+ * e-mail contains the code.
+ */
 @Component({
   selector: 'forgotten-password',
   imports: [Captcha, FILTERS, FORM, NewPassword, PersonField, RetailerPicture],
@@ -44,20 +47,21 @@ export class ForgottenPasswordCtrl {
   protected resetCode = '';
   protected email = '';
   protected readonly chosen = { password: '', confirmPassword: '' };
-  /** The code is on its way, or here: the form for the new password shows. */
+  /** Whether a code was sent, or came with the link. The form for the new password is shown then. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
 
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
-    // Who looks at the mail may find the page loaded anew.
+    // The page may have reloaded while the shopper was looking at the e-mail.
     const { sentTo = '' } = keepDraft('forgottenPassword', () => ({ sentTo: this.isSendEmail ? this.email : '' }));
     this.resetCode = resetPasswordCode ?? '';
     this.email = email || sentTo;
     this.isSendEmail = !!this.resetCode || (!!sentTo && this.email === sentTo);
     this.isCodeAsked = !this.resetCode;
     if (onDevice.getItem(STATE_ON_HOLD_KEY)) onDevice.setItem(STATE_ON_HOLD_KEY, '');
-    // The code stays in the address for a reload, but must not go along to the next screen.
+    // Removes the code from the router's parameters, so that the next screen doesn't inherit it. The URL keeps it for a
+    // reload.
     setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
   }
 
@@ -73,7 +77,8 @@ export class ForgottenPasswordCtrl {
     const { email } = this;
     this.session.emailForReActivation = email;
     const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
-    // Whether it worked isn't told: it would say whose address has an account. That nothing was asked is another matter.
+    // Doesn't show whether the back end knows the e-mail address, because anybody could find out who has an account.
+    // Shows only outages.
     const failure = await this.api.request({ url: URL, params }, { fireAndForgot: true }).then(
       () => undefined,
       (error: RequestError) => error,
@@ -84,7 +89,7 @@ export class ForgottenPasswordCtrl {
     await quietly(this.design.dialog({ load, focusOnOpen: false }));
   });
 
-  /** For a code that hasn't come, or isn't good any more. */
+  /** Returns to the form that sends a code, because the last code hasn't arrived or is no longer valid. */
   protected askAgain(): void {
     this.isSendEmail = false;
     this.isCodeAsked = true;

@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Sends the shopper to the mail box. */
+/** Tells the shopper to look for the e-mail with the code. */
 @Component({
   selector: 'reset-mail-sent',
   imports: [QvDialog, TranslatePipe],

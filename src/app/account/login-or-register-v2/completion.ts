@@ -12,7 +12,7 @@ import type { ShownField } from './registration-fields';
 
 const { NEW_USER, LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
 
-/** What the back end knows of a member of the club who has no account. */
+/** What the back end knows about a member of the loyalty club who has no account in the shop. */
 export type LoyaltyData = Partial<
   Record<
     'firstName' | 'lastName' | 'email' | 'phoneNum' | 'birthDate' | 'personalId' | 'houseNum' | 'city' | 'street',
@@ -20,17 +20,17 @@ export type LoyaltyData = Partial<
   >
 >;
 
-/** Whose details are missing, with what is known of them. */
+/** A shopper of whom the shop or the club needs more details, with the data that is already known. */
 export type Incomplete =
   | { type: typeof NEW_USER }
   | { type: typeof USER_TYPE_FOR_COMPLETION_FORM.SITE_USER_BUT_NOT_LOYALTY_MEMBER; settings: UserSettings }
   | { type: typeof LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER; loyaltyData: LoyaltyData };
 
-/** The form for the missing details. */
+/** Describes the form that asks for the missing details. */
 export interface Completion {
   userType: UserTypeForCompletionForm;
   fields: ShownField[];
-  /** Models of what is known for sure and can't be changed. */
+  /** Models of the fields that the shopper can't change, because their values are already confirmed. */
   locked: string[];
   user: NewUser;
 }

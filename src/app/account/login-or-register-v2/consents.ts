@@ -6,12 +6,12 @@ import { given, isAccepted } from '../field-checks';
 import { bareAddress, inOwnWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
-/** A box to tick. */
+/** A checkbox with which a shopper agrees to something. */
 export interface Consent {
   model: 'policyApproval' | 'allowSendPromotions' | 'byLaws';
-  /** Markup. */
+  /** The text beside the checkbox, as HTML. */
   label: string;
-  /** Whether it has to be. */
+  /** Returns a problem if the box has to be ticked, but isn't. */
   check: Check;
 }
 
@@ -21,7 +21,10 @@ const ASKED: Record<UserTypeForCompletionForm, Consent['model'][]> = {
   [USER_TYPE_FOR_COMPLETION_FORM.LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER]: ['policyApproval', 'allowSendPromotions'],
 };
 
-/** What a shopper agrees to: who has an account did so before, and so did who is in the club. */
+/**
+ * Returns the checkboxes that this type of shopper has to see. Shoppers with an account have already agreed to the
+ * shop's terms, and club members to those of the club.
+ */
 export function buildCompletionCheckboxes(
   userType: UserTypeForCompletionForm,
   { signupForm }: UnifiedAuth,

@@ -34,7 +34,7 @@ import { UnifiedViews } from './unified-views';
 const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
 const { SELECT_OTP_OPTION, ENTER_OTP_PHONE_OR_EMAIL, ENTER_COMPLETION_FORM } = LOGIN_OR_REGISTER_SCREENS;
 
-/** Lets a shopper log in, register, and join the retailer's club with that. */
+/** Lets shoppers log in or register, and join the retailer's loyalty club at the same time. */
 @Component({
   selector: 'qv-login-or-register-v2',
   imports: [AccountDialog, FORM, PersonField, RegistrationForm, TranslatePipe, UnifiedCode],
@@ -57,7 +57,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly verification = inject(UserVerificationDialog);
 
-  /** What the address says. */
+  /** The dialog's parameters in the URL. */
   readonly params = input.required<LoginParams>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly canClose = input(true);
@@ -73,7 +73,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected registrationConsents: Consent[] = [];
   protected completion?: Completion;
   protected completionConsents: Consent[] = [];
-  /** Asks whether to log out and give up the form for the missing details. */
+  /** Whether to ask the shopper if they want to log out, instead of entering the missing details. */
   protected toggleCloseConfirmation = false;
   private leadsTo: LeadsTo = {};
 
@@ -93,7 +93,10 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     else this.views.showSentBefore();
   }
 
-  /** What the club has told of the shopper is told again once the phone is proved again. */
+  /**
+   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because the back
+   * end sends them again after the next verification.
+   */
   private get typed(): NewUser {
     const told = this.completion?.locked.map(model => [model, undefined]) ?? [];
     return { ...this.user, ...Object.fromEntries(told) };
@@ -108,12 +111,15 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
   }
 
-  /** On the way to a one-time code. */
+  /** Whether the dialog is asking where to send a one-time code. */
   protected get isAtCode(): boolean {
     return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
   }
 
-  /** A step back through the dialog's views, or out of it; a shopper who is logged in by then is asked first. */
+  /**
+   * Returns to the dialog's previous view, or closes the dialog. If the shopper is already logged in and only details
+   * are missing, asks for confirmation first.
+   */
   protected readonly back = (): void => {
     if (this.views.current === ENTER_COMPLETION_FORM && this.session.getUserLoginData()) {
       this.toggleCloseConfirmation = true;
@@ -131,7 +137,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   protected async logOut(): Promise<void> {
     if (this.session.getUserLoginData()) await this.session.logout();
-    // Nor is what a guest has typed kept.
+    // Also removes what a guest has typed, so that it isn't stored as a draft.
     this.user = { email: '', password: '' };
     await this.urlDialogs.backClose();
   }
@@ -151,7 +157,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave();
       } catch {
-        // Who is in has logged in, whatever failed afterwards.
+        // If the shopper is logged in, the login has worked, and something after it has failed.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.captcha.formSubmitFailed({});
       }
@@ -163,7 +169,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.leave();
   }
 
-  /** Asks for what the shop or the club still wants to know. */
+  /** Shows the form for the details that the shop or the club still needs. */
   protected complete(shopper: Incomplete): void {
     this.completion = prepareCompletionForm(shopper, this.allRegistrationFields, this.user, this.views);
     this.completionConsents = buildCompletionCheckboxes(shopper.type, this.unifiedAuthSettings, this.state);
@@ -192,7 +198,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       try {
         await this.joinClub(this.completion!.fields);
       } catch {
-        // The central alert has said why; what was typed stays.
+        // The shopper has already been shown the failure. The form keeps what was typed.
         return;
       }
       await this.goOn();
@@ -201,7 +207,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     });
   }
 
-  /** Leads back to the form for the missing details where the page was loaded anew over it. */
+  /** Shows the form for the missing details again, if the page was reloaded while the form was open. */
   private async resume(): Promise<void> {
     const settings = await this.shopper.getUserSettings().catch((): UserSettings => ({}));
     if (settings.isNeedJoinClub && !this.whileSending.isRunning && !this.completion) {
@@ -209,7 +215,10 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     }
   }
 
-  /** The password of the login before is nothing for the club, unless it wants one of its own. */
+  /**
+   * Sends the missing details to the loyalty club. Sends a password only if the club's form asks for one, because
+   * otherwise it is the one with which the shopper has logged in.
+   */
   private async joinClub(fields: ShownField[]): Promise<void> {
     const { password, confirmPassword, email, ...user } = this.user;
     const { firstName, lastName } = await this.shopper.getUserSettings();
@@ -220,7 +229,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
       data: {
         ...user,
-        // Who came with a code typed none: an empty one would take the place of the shopper's.
+        // After a login with a code, no e-mail address was typed. An empty one would replace the one in the shopper's
+        // account.
         email: email || undefined,
         ...(fields.some(({ model }) => model === 'password') && { password, confirmPassword }),
         firstName,
@@ -235,7 +245,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.goOn();
   }
 
-  /** Who has closed the dialog meanwhile stays where they are. */
+  /** Closes the dialog and opens the next screen. Does nothing if the shopper has already closed the dialog. */
   private async goOn(): Promise<void> {
     if (this.destroyRef.destroyed) return;
     await this.afterLogin.close();

@@ -3,7 +3,7 @@ import type { Check } from '../../frame/widgets/checked';
 import { filled, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
 import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 
-/** As the form shows it. */
+/** A field with all that the registration form needs to show and check it. */
 export interface ShownField extends RegistrationField {
   label: string;
   check: Check;
@@ -12,7 +12,7 @@ export interface ShownField extends RegistrationField {
 
 const PHONE = 'Enter valid phone number';
 
-/** What every club wants of these details alike. */
+/** Rules that are the same in all clubs. They override the club's configuration. */
 const RULES: Record<string, Partial<RegistrationField>> = {
   phoneNumber: {
     inputMode: 'tel',
@@ -52,7 +52,7 @@ const AUTOCOMPLETE: Record<string, string> = {
   zip: 'postal-code',
 };
 
-/** The details of a registration, in the club's order. */
+/** Returns the fields of the registration form, in the order that the club has configured. */
 export const registrationFields = (auth: UnifiedAuth | undefined): ShownField[] =>
   (auth?.signupForm?.selectedRegistrationFormFields ?? []).map(configured => {
     const field = { ...configured, ...RULES[configured.model] };
@@ -64,7 +64,7 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
   const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
   const pattern = match && patternOf(match.regexp);
   return value => {
-    // The choice from a list may be a number or a switch.
+    // The value of a list may be a number or a boolean.
     const text = String(value ?? '');
     if (!text) return isRequired ? filled(label)('') : undefined;
     if (text.length < minLength) return translate(minLengthErrMessage) || filled(label)('');
@@ -76,7 +76,7 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
   };
 }
 
-/** For the whole value; nothing for what the retailer mistyped. */
+/** Returns a pattern that has to match the whole value, or undefined if the retailer has configured an invalid one. */
 function patternOf(regexp: string): RegExp | undefined {
   try {
     return new RegExp(`^(?:${regexp})$`);

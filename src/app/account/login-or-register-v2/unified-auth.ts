@@ -12,15 +12,15 @@ interface FormTexts {
   btnTextColor?: string;
 }
 
-/** A detail that the shop or its club wants of a new shopper. */
+/** A field of the registration form, as the loyalty club has configured it. */
 export interface RegistrationField {
-  /** Under which it is kept and sent. */
+  /** Name of the property in which the value is stored and sent. */
   model: string;
   label?: string;
   title?: ByLanguage;
-  /** "radio" is a choice from a list. */
+  /** "radio" is shown as a drop-down list. */
   type: 'text' | 'email' | 'password' | 'number' | 'radio' | 'date';
-  /** The shop itself needs it; the others are the club's. */
+  /** Whether the shop itself needs this detail. If not, only the club does. */
   isMandatory?: boolean;
   isRequired?: boolean;
   options?: { label: string; value: unknown }[];
@@ -32,7 +32,7 @@ export interface RegistrationField {
   match?: { regexp: string; errorMessage: string };
 }
 
-/** How a club wants the dialog in which shoppers log in, register and join it. */
+/** A loyalty club's settings for the dialog in which shoppers log in, register and join the club. */
 export interface UnifiedAuth {
   loginForm?: FormTexts;
   otpForm?: FormTexts;
@@ -47,7 +47,7 @@ export interface UnifiedAuth {
   };
   facebookRegistrationForm?: FormTexts & { shouldEnableFacebookRegistrationForm?: boolean };
   loginAndRegistrationWithOTP?: {
-    /** One field takes a phone number or an e-mail address. */
+    /** Whether one field accepts both phone numbers and e-mail addresses. */
     shouldUnifyOTPFieldForEmailAndPhone?: boolean;
     shouldEnableOTPBySMSVerification?: boolean;
     shouldEnableOTPByEmailVerification?: boolean;
@@ -56,14 +56,17 @@ export interface UnifiedAuth {
   };
 }
 
-/** Of the club that the retailer chose for it, else of the first one that has it. */
+/**
+ * Returns the settings of the club that the retailer has chosen for the login dialog. If it has chosen none, returns
+ * those of the first club that has such settings.
+ */
 export function unifiedAuthOf({ loyaltyClubDrivers }: RetailerSettings): UnifiedAuth | undefined {
   const { loyaltyClubs = {}, selectedClubForUnifiedAuth: chosen } = loyaltyClubDrivers?.[0]?.clientConfig ?? {};
   const club = chosen ? loyaltyClubs[chosen] : Object.values(loyaltyClubs).find(({ unifiedAuth }) => unifiedAuth);
   return club?.unifiedAuth;
 }
 
-/** The retailer's own text in the shopper's language, if any. */
+/** Returns the retailer's own text in the shopper's language, if there is one. */
 export const ownText = <T = string>(texts: ByLanguage<T> | undefined): T | undefined => texts?.[display.language.id];
 
 const CLUB_TOO = 'Registering to the website automatically registers you to the club without any cost or obligations';
@@ -83,7 +86,7 @@ export interface Wording {
   colours: Pick<FormTexts, 'titleColor' | 'subtitleColor' | 'btnTextColor'>;
 }
 
-/** What a form says: the club's own words, where it has some. */
+/** Returns the texts and colours of a form. The club's own texts replace the default ones. */
 export function wordingOf(auth: UnifiedAuth | undefined, form: keyof typeof DEFAULTS): Wording {
   const own = auth?.[form] ?? {};
   const [title, subtitle, button] = DEFAULTS[form];

@@ -11,7 +11,7 @@ const {
   ENTER_FACEBOOK_REGISTRATION_FORM,
 } = LOGIN_OR_REGISTER_SCREENS;
 
-/** In these the shopper has chosen a way in. */
+/** Views that open once the shopper has chosen how to log in. They don't offer other ways. */
 const ON_THE_WAY: LoginOrRegisterScreen[] = [
   ENTER_CODE_TO_VALIDATE,
   CHOOSE_UNIQUE_EMAIL,
@@ -19,7 +19,10 @@ const ON_THE_WAY: LoginOrRegisterScreen[] = [
   ENTER_FACEBOOK_REGISTRATION_FORM,
 ];
 
-/** The views of the dialog for shop and club, and whether the other ways to come in stand below. */
+/**
+ * The views of the dialog in which shoppers log in to the shop and its loyalty club. Also knows whether the footer with
+ * other ways to log in is visible.
+ */
 export class UnifiedViews extends LoginViews {
   showFooter = true;
 

@@ -2,7 +2,7 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { display } from '../../frame/filters/display';
 import { translate } from '../../frame/filters/translate';
 
-/** The texts of the login dialog that a retailer may word itself, in each language. */
+/** The texts of the login dialog that a retailer can replace, in one language. */
 export interface CustomRegistrationTexts {
   title?: string;
   loginTabTitle?: string;
@@ -16,7 +16,7 @@ export interface CustomRegistrationTexts {
   registerButton?: string;
 }
 
-/** The retailer's own wording in the current language, else the app's. */
+/** Returns the retailer's own text in the current language. If there is none, translates `text`. */
 export function customText(
   { isCustomRegistrationActive, customRegistrationData }: RetailerSettings,
   key: keyof CustomRegistrationTexts,

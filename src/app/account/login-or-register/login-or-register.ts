@@ -66,14 +66,17 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly welcome = inject(Welcome);
 
-  /** What the address says. */
+  /** The dialog's parameters in the URL. */
   readonly params = input.required<LoginParams>();
   readonly retailerData = input.required<RetailerSettings>();
   readonly canClose = input(true);
 
-  /** Both tabs fill in the same record, so that nothing has to be typed twice. */
+  /** Both tabs edit the same object, so that shoppers needn't type anything twice. */
   protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
-  /** Who closes the dialog or leaves the shop, and taps "Log in" later, gets the login: `LoginDialog` drops this. */
+  /**
+   * Whether the registration tab was open before a reload. When the shopper opens the dialog anew, `LoginDialog`
+   * removes this draft, and the login tab opens.
+   */
   private readonly before = keepDraft('registering', () => ({
     isRegistering: !this.destroyRef.destroyed && !!this.tab?.isRegisterTab,
   }));
@@ -106,13 +109,19 @@ export class LoginOrRegisterCtrl implements OnInit {
     void this.addTabs(!this.views.showSentBefore() && isRegistering);
   }
 
-  /** The registration is a view of its own; all others belong to the first tab. */
+  /**
+   * The tab to which the current view belongs. The registration has its own tab, and all other views belong to the
+   * first one.
+   */
   protected get tab(): Tab | undefined {
     const isRegistering = this.views.current === ENTER_REGISTRATION_FORM;
     return this.tabs.find(({ isRegisterTab }) => isRegisterTab === isRegistering);
   }
 
-  /** The login goes on where the shopper has left it. To a login by code "back" leads from the registration, too. */
+  /**
+   * Opens a tab. The login tab shows the view that the shopper has left there. If that was a login with a code, "back"
+   * returns from the registration to it.
+   */
   protected set tab(tab: Tab | undefined) {
     const { curLoginType, views } = this;
     if (tab?.isRegisterTab) {
@@ -125,7 +134,10 @@ export class LoginOrRegisterCtrl implements OnInit {
     else views.start(DEFAULT);
   }
 
-  /** Two at once would answer each other. */
+  /**
+   * Whether a login or registration is in progress. The other buttons are blocked then, because two requests at once
+   * would interfere.
+   */
   protected get isSending(): boolean {
     return this.enter.isRunning || this.register.isRunning;
   }
@@ -166,7 +178,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.views.show(DEFAULT);
   }
 
-  /** A step back through the dialog's views, or out of it. */
+  /** Returns to the dialog's previous view, or closes the dialog. */
   protected readonly back = (): void => {
     const entry = this.views.takePrevious();
     if (!entry) return void this.urlDialogs.backClose();
@@ -192,7 +204,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
-      // The club's own page may close the dialog next, which isn't the shopper's doing.
+      // `greet` may close the dialog to open the club's own page. This has to be told apart from a shopper who has
+      // closed the dialog.
       const isOpen = !this.destroyRef.destroyed;
       offer = await this.welcome.greet(this.retailerData(), this.leadsTo);
       await this.leave('Registration completed successfully', isOpen);
@@ -215,7 +228,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.captcha.formSubmitSuccess(this);
       await this.leave('You have logged in successfully');
     } catch {
-      // Who is in has logged in, whatever failed afterwards.
+      // If the shopper is logged in, the login has worked, and something after it has failed.
       if (!this.session.getUserLoginData()) {
         this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
       }
@@ -223,10 +236,10 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
   });
 
-  /** Closes the dialog and leads the shopper on, over what the retailer wants settled first. */
+  /** Has a screen reader read the message, closes the dialog and opens the next screen. */
   private async leave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
-    // Who has closed the dialog meanwhile stays where they are.
+    // A shopper who has closed the dialog in the meantime stays on the current screen.
     if (!isOpen) return;
     await this.afterLogin.settle(this.leadsTo);
   }

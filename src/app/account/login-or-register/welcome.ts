@@ -12,7 +12,7 @@ import type { LeadsTo } from '../after-login';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 
-/** What a new shopper meets first: the check of the phone number, the loyalty club. */
+/** Asks new shoppers to verify their phone number, and offers them the loyalty club. */
 @Injectable({ providedIn: 'root' })
 export class Welcome {
   private readonly config = inject(Config);
@@ -23,7 +23,10 @@ export class Welcome {
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
 
-  /** Answers what is left to offer once the login dialog has closed, if anything. */
+  /**
+   * Greets a shopper who has just registered. If there is a loyalty club to offer, returns a function that does so.
+   * Call it when the login dialog has closed.
+   */
   async greet(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();

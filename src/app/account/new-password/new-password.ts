@@ -29,12 +29,12 @@ import { PersonField } from '../person-field';
   styles: ':host { display: contents; }',
 })
 export class NewPassword {
-  /** Takes what is typed. */
+  /** The component writes the typed passwords into this object. */
   readonly chosen = input.required<{ password?: string; confirmPassword?: string }>();
   readonly longest = input(Infinity);
-  /** Follows the labels where a form marks what must be filled in. */
+  /** Text after the labels, such as an asterisk for required fields. */
   readonly mark = input('');
-  /** As for `PersonField`. */
+  /** Passed on to `PersonField`. */
   readonly eyeToggles = input(false);
   protected readonly isNewPassword = (password: string) => isNewPassword(this.longest())(password);
 }

@@ -12,7 +12,9 @@ import { Session } from '../session';
 const SUSPENDED = 'Account has been suspended';
 const { ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
 
-/** What every login with a one-time code does alike. It stays while the dialog shows other views. */
+/**
+ * Base class of the components for a login with a one-time code. They stay in the dialog while it shows other views.
+ */
 @Directive()
 export abstract class CodeLogin {
   private readonly destroyRef = inject(DestroyRef);
@@ -32,12 +34,15 @@ export abstract class CodeLogin {
   private readonly boxes = viewChild(CodeBoxes);
   private wrongCodes = 0;
 
-  /** Asks for a code. */
+  /** Has the back end send a code to this phone number or e-mail address. */
   protected abstract request(credential: string): Promise<void>;
   protected abstract explainUnsent(failure: RequestError): void;
-  /** Logs in with the code, and answers what comes next. */
+  /**
+   * Logs in with the code. Returns a function that begins the next step, which is called only if the dialog is still
+   * open.
+   */
   protected abstract enter(): Promise<() => void>;
-  /** Why the shopper wasn't let in. */
+  /** Tells the shopper why the login was refused. */
   protected abstract explain(refusal: unknown): void;
 
   protected get isByPhone(): boolean {
@@ -48,7 +53,7 @@ export abstract class CodeLogin {
     return Number(this.retailerData().settings.numberOfDigitsForOTP) || 6;
   }
 
-  /** There is something to check. */
+  /** Whether the code is complete, so that it can be checked. */
   protected get isReady(): boolean {
     return this.code.length === this.numberOfDigits;
   }
@@ -69,7 +74,7 @@ export abstract class CodeLogin {
     try {
       await this.request(otpPhoneOrEmail);
       this.showInvalidOrExpiredText = false;
-      // The shopper may have gone elsewhere meanwhile.
+      // The shopper may have opened another view in the meantime.
       if (views.current === current) {
         views.showSent();
         this.boxes()?.waitForMessage();
@@ -90,11 +95,12 @@ export abstract class CodeLogin {
     try {
       const goOn = await this.enter();
       if (!this.destroyRef.destroyed) goOn();
-      // The code is spent: until the dialog has closed, a second press would be told that it is wrong.
+      // Leaves `isSending` on until the dialog has closed. The code has been used, so a second tap would report it as
+      // wrong.
       if (views.current === current) return;
     } catch (failure) {
       if (!this.destroyRef.destroyed && views.current === current) {
-        // An outage says nothing of the code.
+        // After an outage, it is unknown whether the code was right.
         if (isOutage(failure)) this.problem = textOfFailure(failure as RequestError);
         else this.explain(failure);
       }
@@ -102,7 +108,10 @@ export abstract class CodeLogin {
     this.isSending = false;
   }
 
-  /** `allowed` are three where the retailer doesn't say. After the last of them the dialog begins anew and says why. */
+  /**
+   * Counts a wrong code. After `allowed` wrong codes, by default three, returns to the dialog's first view and shows
+   * `why`.
+   */
   protected countWrongCode(
     allowed?: string | number,
     why = translate('Too many wrong codes. Please ask for a new one.'),

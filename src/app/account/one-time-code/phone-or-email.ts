@@ -3,7 +3,9 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { isPhoneForCode } from '../field-checks';
 import { PersonField } from '../person-field';
 
-/** The field for where a one-time code is to go; it belongs to the form around it. */
+/**
+ * The field for the phone number or e-mail address to which a one-time code is sent. It belongs to the form around it.
+ */
 @Component({
   selector: 'phone-or-email',
   imports: [PersonField, TranslatePipe],
@@ -26,6 +28,6 @@ export class PhoneOrEmail {
   readonly isByPhone = input.required<boolean>();
   readonly isPhone = input(isPhoneForCode);
   readonly credential = model.required<string>();
-  /** Follows the label where a form marks what must be filled in. */
+  /** Text after the label, such as an asterisk for required fields. */
   readonly mark = input('');
 }

@@ -1,6 +1,9 @@
 import { Component, booleanAttribute, input } from '@angular/core';
 
-/** A card by its last digits, on one line: where that is short, it has fewer stars. */
+/**
+ * The last digits of a card number, after asterisks for the others. It stays on one line, with fewer asterisks if there
+ * is little space.
+ */
 @Component({
   selector: 'card-number',
   template: '<span><bdi dir="ltr">{{ isLong() ? "*** " : "" }}**** **** ****&nbsp;{{ digits() }}</bdi></span>',
@@ -19,6 +22,6 @@ import { Component, booleanAttribute, input } from '@angular/core';
 })
 export class CardNumber {
   readonly digits = input.required<string | undefined>();
-  /** Of nineteen digits, as EBT cards and vouchers are. */
+  /** Whether the number has nineteen digits, like those of EBT cards and vouchers. */
   readonly isLong = input(false, { transform: booleanAttribute });
 }

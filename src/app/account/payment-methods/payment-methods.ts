@@ -20,7 +20,7 @@ import { CardNumber } from './card-number';
 
 const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 
-/** The cards and accounts that the shopper has stored to pay with. */
+/** Shows the shopper's stored credit cards and PayPal accounts, and lets them add and remove cards. */
 @Component({
   selector: 'qv-payment-methods',
   imports: [CardNumber, CreditCardNamePipe, IconButton, LoadFailed, QvIcon, TranslatePipe],
@@ -34,13 +34,16 @@ export class PaymentMethods {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly users = inject(User);
-  /** There once a card was added or removed. */
+  /** Loaded when the shopper first adds or removes a card. */
   protected stored?: StoredCards;
-  /** Cards and accounts on their way out. */
+  /** Cards and accounts that are being removed. */
   protected readonly removing = new Set<CreditCard | PaypalAccount>();
   readonly user = input.required<UserSettings>();
 
-  /** There is anything to show. The screen asks that before this has its own `user`. */
+  /**
+   * Whether there is anything to show. The settings are a parameter, because the account screen calls this before the
+   * input `user` is set.
+   */
   isNeededBy({ paypalAccounts }: UserSettings): boolean {
     return this.withSavedCreditCards || !!paypalAccounts?.length;
   }
@@ -85,7 +88,8 @@ export class PaymentMethods {
     try {
       await send();
     } catch {
-      // The failure has been told. Only the answer may have got lost, or another device been quicker.
+      // The shopper has already been shown the failure. Reloads the account, because the entry may be gone all the
+      // same: the response was lost, or another device has removed it.
       await quietly(this.users.getUserSettings(true, { hideError: true }));
     } finally {
       this.removing.delete(item);

@@ -8,10 +8,13 @@ import { quietly } from '../../frame/quietly';
 import { POLICY_ENFORCEMENT_MODES } from '../enums';
 import type { PolicyApproval } from './policy-approval';
 
-/** The texts that it asks about can be read first. While the app starts, the screen has no name yet. */
+/**
+ * Screens that the dialog doesn't cover: the texts to which the shopper has to agree, and the unnamed state while the
+ * app is starting.
+ */
 const NOT_OVER: (string | undefined)[] = ['app.terms-and-conditions', 'app.policies', ''];
 
-/** In the tab's own storage: whom the question after a login was for, until it is closed. */
+/** Storage key in the tab for the id of a shopper who hasn't closed the dialog yet. */
 const UNANSWERED_KEY = 'unansweredConsent';
 
 /** Asks shoppers for consent to the privacy policy. */
@@ -29,8 +32,8 @@ export class PolicyConsent {
   }
 
   /**
-   * Only if the retailer asks for it this way, or a page that was loaded anew has taken the question away. One at a time is
-   * enough.
+   * Opens the dialog if `mode` is the retailer's way of asking for consent, or if a reload has closed the dialog before
+   * the shopper could. Does nothing if the dialog is already open.
    */
   ask(userId: number, mode: number): void {
     const wanted = this.config.retailer?.policyEnforcementModeId;

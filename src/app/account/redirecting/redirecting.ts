@@ -8,7 +8,7 @@ import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 
-/** The way into the login dialog from outside the shop: opens it over the home screen. */
+/** Opens the login dialog above the home screen. Links from outside the shop lead here. */
 @Component({ selector: 'redirecting', template: 'Redirecting...' })
 export class Redirecting {
   private readonly afterLogin = inject(AfterLogin);
@@ -26,7 +26,7 @@ export class Redirecting {
     const asked = inject(Destination).after([state, params], async () => {
       await wait(500);
       await this.design.allClosed();
-      // The shop may have asked for it already.
+      // The shop may already have asked for the login when it opened.
       if (this.session.getUserLoginData()) return [state, params];
       await this.state.go('app.home');
       await wait(500);

@@ -5,7 +5,7 @@ import { quietly } from '../../frame/quietly';
 import { Session } from '../session';
 import { User } from '../user';
 
-/** Lets senior citizens prove their age, where the retailer keeps delivery slots for them. */
+/** Lets senior citizens prove their age, if the retailer reserves delivery slots for them. */
 @Injectable({ providedIn: 'root' })
 export class SeniorCitizenVerificationDialog {
   private readonly config = inject(Config);
@@ -13,14 +13,14 @@ export class SeniorCitizenVerificationDialog {
   private readonly session = inject(Session);
   private readonly user = inject(User);
 
-  /** Settles when the dialog has closed, or at once where there is none for this shopper. */
+  /** Opens the dialog if the shopper is logged in and the retailer offers this. Settles when the dialog has closed. */
   async show(): Promise<void> {
     const isLoggedIn = !!this.session.getUserLoginData();
     await this.config.waitForInit();
     if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
     const userData = await this.user.getUserSettings();
     const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
-    // A refusal is told above it.
+    // `multiple` lets an alert about a refused id open above the dialog.
     const options = { load, inputs: { userData }, escapeToClose: false, multiple: true };
     await quietly(this.design.dialog(options));
   }

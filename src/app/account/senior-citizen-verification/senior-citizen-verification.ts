@@ -12,7 +12,7 @@ import { TypedAs } from '../../frame/widgets/typed-as';
 import type { UserSettings } from '../types';
 import { User } from '../user';
 
-/** Asks for an id number, which the back end checks. */
+/** Asks senior citizens for their id number, which the back end checks. */
 @Component({
   selector: 'qv-senior-citizen-verification',
   imports: [FORM, QvDialog, QvIcon, TranslatePipe, TypedAs],
@@ -33,7 +33,7 @@ export class SeniorCitizenVerification {
   private readonly config = inject(Config);
   protected readonly dialog = inject(OpenDialog);
   private readonly user = inject(User);
-  /** One record for good: it says when the check has succeeded. */
+  /** The shared object `User.settings`. Its `isSeniorCitizen` is true once the check has succeeded. */
   readonly userData = input.required<UserSettings>();
   protected idNumber = '';
   protected readonly isId = (id: string) =>

@@ -8,10 +8,13 @@ import { Migration, UserMigrationDialog } from './user-migration-dialog';
 
 const AGAIN_AFTER = 5 * 60 * 1000;
 
-/** Offers guests to take over their account of the retailer's former shop, where its page says so from the start. */
+/**
+ * Offers guests to take over their account from the retailer's former shop. Does so only if the settings embedded in
+ * the page allow it.
+ */
 export async function offerMigration(): Promise<void> {
   const [config, migration, session] = [inject(Config), inject(UserMigrationDialog), inject(Session)];
-  // The page's own record may not have been parsed yet.
+  // The settings embedded in the page may still be unparsed texts.
   const isOffered = String(qv.mobileData.retailer?.settings.isUserMigrationEnabled) === 'true';
   if (!isOffered || session.getUserLoginData()) return;
   const { hide, initialTime } = tryParseJson<Migration>(onDevice.getItem('migration'), {});

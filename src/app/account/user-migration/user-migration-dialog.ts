@@ -5,25 +5,30 @@ import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 
-/** What the device remembers of the offer: when it was first closed, or that it was closed again. */
+/**
+ * What the device stores about the offer: when it was first closed, or that it was closed twice and isn't shown again.
+ */
 export interface Migration {
   initialTime?: string | number;
   hide?: boolean;
 }
 
-/** Offers to take over an account of the retailer's former shop. */
+/** Offers shoppers to take over their account from the retailer's former shop. */
 @Injectable({ providedIn: 'root' })
 export class UserMigrationDialog {
   private readonly design = inject(MDesign);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** In place of the dialog that is open by the address, if any. */
+  /** Opens the dialog. If the URL has opened another one, such as the login, closes that first. */
   async goToUserMigrationDialog(email?: string): Promise<void> {
     await this.urlDialogs.backClose();
     return this.show(email);
   }
 
-  /** With an e-mail address it is that of a login or registration which found the former account. */
+  /**
+   * Opens the dialog. `email` is set if the shopper has tried to log in or register with the address of a former
+   * account.
+   */
   async show(email?: string): Promise<void> {
     const load = () => import('./user-migration').then(m => m.UserMigrationCtrl);
     const inputs = { openedFor: email };

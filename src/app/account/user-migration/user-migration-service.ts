@@ -5,18 +5,18 @@ import { Config } from '../../frame/config/config';
 
 export type Answer = { success: true; response: unknown } | { success: false; error: RequestError; email: string };
 
-/** Proves who an account of the retailer's former shop belongs to. */
+/** Verifies that an account from the retailer's former shop belongs to the shopper. */
 @Injectable({ providedIn: 'root' })
 export class UserMigrationService {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
 
-  /** Has a code sent there. Never fails. */
+  /** Sends a code to this e-mail address. Never rejects, but returns the failure. */
   verifyEmail(email: string): Promise<Answer> {
     return this.post('verify-email', { email, language: this.config.language.culture });
   }
 
-  /** Never fails. */
+  /** Checks the code from the e-mail. Never rejects, but returns the failure. */
   verifyCode(email: string, code: string): Promise<Answer> {
     return this.post('verify-code', { email, code });
   }

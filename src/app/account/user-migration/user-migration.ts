@@ -21,7 +21,10 @@ import { Session } from '../session';
 import { User } from '../user';
 import { type Answer, UserMigrationService } from './user-migration-service';
 
-/** Takes over an account of the retailer's former shop: e-mail address, code, new password. */
+/**
+ * Lets shoppers take over their account from the retailer's former shop: they enter the e-mail address, a code and a
+ * new password.
+ */
 @Component({
   selector: 'qv-user-migration',
   imports: [AccountDialog, Captcha, CodeBoxes, FORM, NewPassword, OwnWindow, PersonField, TranslatePipe],
@@ -37,7 +40,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   private readonly session = inject(Session);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly user = inject(User);
-  /** The former account's address, where it is known. */
+  /** E-mail address of the former account, if it is already known. */
   readonly openedFor = input<string>();
 
   protected entranceFlow = true;
@@ -51,7 +54,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   protected passwordError = '';
   protected showSaveCaptcha = false;
   protected isSending = false;
-  /** The password that the account has got here: after that only the login is tried again. */
+  /** The new password once it is saved. If the login after that fails, another attempt repeats only the login. */
   private savedPassword?: string;
   private reloadLater?: () => void;
 
@@ -68,7 +71,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     this.entranceFlow = !this.email;
   }
 
-  /** A member's card changes prices and specials: the app starts anew, now that the good news has been read. */
+  /**
+   * Reloads the app if the shopper has got a loyalty card, which changes prices and specials. This waits until they
+   * have read the message of success.
+   */
   ngOnDestroy(): void {
     this.reloadLater?.();
   }
@@ -81,7 +87,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     return this.setting('migrationMessage') || translate('A quick and easy way to login with your former account');
   }
 
-  /** The retailer's picture for guests who have yet to say who they are. */
+  /** URL of the retailer's picture. It is shown until guests have verified their e-mail address. */
   protected get picture(): string | undefined {
     if (!this.entranceFlow || this.currentStep === 'setPassword' || this.currentStep === 'migrateSuccess') {
       return undefined;
@@ -131,7 +137,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   private async savePassword(): Promise<void> {
     const { password } = this.password;
-    // From now on: the dialog may close before the answer.
+    // Holds back the reload before the request is sent, because the dialog may close before the response.
     this.reloadLater ??= this.session.putOffReload();
     const { email, policyApproval, allowSendPromotions } = this;
     const save = async () => {
@@ -143,7 +149,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     await this.firstLogin.after(save, { email, password }, proof);
   }
 
-  /** One request at a time, however often the shopper taps. */
+  /** Sends only one request at a time, and ignores further taps. */
   private async once<T>(request: () => Promise<T>): Promise<T | undefined> {
     if (this.isSending) return undefined;
     this.isSending = true;
@@ -159,5 +165,5 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   }
 }
 
-/** An outage says nothing of the address or the code. */
+/** Whether the back end has refused the e-mail address or the code. An outage is no refusal. */
 const isRefused = (answer: Answer): boolean => !answer.success && !isOutage(answer.error);

@@ -2,12 +2,15 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 
-/** Asks the shopper to prove the phone number with a code. */
+/** Asks the shopper to verify their phone number with a code. */
 @Injectable({ providedIn: 'root' })
 export class UserVerificationDialog {
   private readonly design = inject(MDesign);
 
-  /** Settles when the dialog has closed; whether the shopper is verified then, `User` knows. */
+  /**
+   * Settles when the dialog has closed. After that, `User.isVerified()` returns whether the shopper has verified the
+   * number.
+   */
   async show(isPostRegistration = false): Promise<void> {
     const load = () => import('./user-verification').then(m => m.UserVerificationCtrl);
     await quietly(

@@ -29,11 +29,11 @@ async function open(record: object, template: string, request?: () => Promise<un
 }
 
 it.each([
-  ['a shopper without a code', { verificationStatusId: 1, phones }, 'phone 0504'],
-  ['a code that waits', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
-  ['a code that has expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
-  ['a verified shopper', { verificationStatusId: 3 }, 'done'],
-])('opens for %s', async (_, record, shown) => {
+  ['the phone number to a shopper who hasn’t got a code yet', { verificationStatusId: 1, phones }, 'phone 0504'],
+  ['the field for a valid code', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
+  ['the phone field if a code expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
+  ['the success to a shopper who is already verified', { verificationStatusId: 3 }, 'done'],
+])('shows %s', async (_, record, shown) => {
   const { nativeElement } = await open(
     record,
     `{{ isVerified ? 'done' : codeSent ? 'code' : 'phone ' + phoneNumber }}`,
@@ -42,10 +42,10 @@ it.each([
 });
 
 it.each([
-  ['wrong', 400, 2, 'wrong'],
-  ['unanswered', 0, 2, 'open'],
-  ['unanswered, but taken,', 0, 3, 'done'],
-])('a code that is %s ends in its own way', async (_, statusCode, verificationStatusId, shown) => {
+  ['the code as wrong if the back end refuses it', 400, 2, 'wrong'],
+  ['no result if the request gets no response', 0, 2, 'open'],
+  ['the success if the code was accepted, but the response was lost', 0, 3, 'done'],
+])('after a code is entered, shows %s', async (_, statusCode, verificationStatusId, shown) => {
   const record = { verificationStatusId: 2, phones };
   const template = `<button (click)="code = '123456'; verify()"></button>{{ isVerified ? 'done' : verifyError ? 'wrong' : 'open' }}`;
   const fixture = await open(record, template, async () => {

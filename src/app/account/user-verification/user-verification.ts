@@ -33,12 +33,12 @@ export class UserVerificationCtrl implements OnInit {
   private readonly dialog = inject(OpenDialog);
   private readonly events = inject(Events);
   private readonly user = inject(User);
-  /** Greets a shopper who has just registered. */
+  /** Whether to greet the shopper, because they have just registered. */
   readonly isPostRegistration = input(false);
 
   protected userData?: UserSettings;
   protected isVerified = false;
-  /** A code is on its way or waits to be typed. */
+  /** Whether a code was sent, so that the dialog asks for it. */
   protected codeSent = false;
   protected phoneNumber = '';
   protected code = '';
@@ -55,7 +55,7 @@ export class UserVerificationCtrl implements OnInit {
   protected readonly isPhone = (value: string) =>
     value ? isAnyPhone(value) : translate('Please enter your phone number');
 
-  /** Without a number it goes to the one that got the last code. */
+  /** Sends a code to this phone number, or by default to the one that got the last code. */
   protected async send(phoneNumber?: string): Promise<void> {
     this.uniqPhoneError = false;
     try {
@@ -76,7 +76,7 @@ export class UserVerificationCtrl implements OnInit {
     );
     this.verifyError = !!failure && !isOutage(failure);
     if (this.verifyError) return;
-    // The code may have been taken though the answer got lost.
+    // Even without a response, the back end may have accepted the code.
     await this.readState();
     if (failure && !this.isVerified) tellFailure(this.events, failure);
   }

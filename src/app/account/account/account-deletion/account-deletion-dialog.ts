@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../../../frame/dialogs/m-design';
 
-/** Lets the shopper have the account deleted. */
+/** Opens the dialog in which shoppers can request the deletion of their account. */
 @Injectable({ providedIn: 'root' })
 export class AccountDeletionDialogSrv {
   private readonly design = inject(MDesign);

@@ -3,14 +3,14 @@ import { Api } from '../../../frame/api/api';
 import { Config } from '../../../frame/config/config';
 
 export interface AccountDeletionStatus {
-  /** A deletion is under way. */
+  /** Whether the shopper has already requested the deletion. */
   status?: boolean;
-  /** Of the code that is mailed. */
+  /** Number of digits in the code that is sent by e-mail. */
   codeLength: number;
   numOfDaysUntilDeletion: number;
 }
 
-/** What the back end does towards the deletion of an account. Its failures are the caller's to show. */
+/** Sends the requests for deleting the shopper's account. The caller has to show their failures. */
 @Injectable({ providedIn: 'root' })
 export class AccountDeletionSrv {
   private readonly api = inject(Api);

@@ -36,7 +36,7 @@ async function open(status = {}) {
   return { dialog, service, typeCode };
 }
 
-it('refused codes and codes sent anew share five tries, then nothing goes out for a minute', async () => {
+it('blocks further attempts for a minute after five refused or resent codes', async () => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.sendMfaCode.mockClear();
@@ -56,8 +56,8 @@ it('refused codes and codes sent anew share five tries, then nothing goes out fo
 
 it.each([
   ['an outage', { statusCode: 500, response: { message: 'Oops' } }],
-  ['a session that has ended', { statusCode: 403, response: { sessionExpired: true } }],
-])('%s ends the dialog', async (_, failure) => {
+  ['a session that has expired', { statusCode: 403, response: { sessionExpired: true } }],
+])('shows the final error message if %s interrupts the deletion', async (_, failure) => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.validateMfaCode.mockRejectedValue(failure);
@@ -65,6 +65,6 @@ it.each([
   expect(dialog['view']).toBe('error');
 });
 
-it('who has asked before is told so', async () => {
+it('tells shoppers if they have already requested the deletion of their account', async () => {
   expect((await open({ status: true })).dialog['view']).toBe('alreadyDeleted');
 });

@@ -13,11 +13,13 @@ import { AccountDeletionSrv } from './account-deletion-srv';
 
 type View = 'captcha' | 'authentication' | 'confirmation' | 'alreadyDeleted' | 'notification' | 'error';
 
-/** Refused codes and codes sent anew count together. */
+/** How many attempts are allowed. Refused codes and requests for a new code both count as attempts. */
 const TRIES_ALLOWED = 5;
 const LOCKED_MS = 60_000;
 
-/** Asks the shopper for a captcha, a mailed code and a word, then has the account deleted. */
+/**
+ * Asks the shopper to solve a captcha, enter a code from an e-mail and type a confirmation. Then requests the deletion.
+ */
 @Component({
   selector: 'account-deletion',
   imports: [Captcha, CodeBoxes, FormsModule, QvDialog, TranslatePipe],
@@ -34,7 +36,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
 
   protected readonly CONFIRM_PATTERN = 'CONFIRM';
   protected view?: View;
-  /** The last code was refused. */
+  /** Whether the last code was refused. */
   protected isError = false;
   protected errorMessage = '';
   protected isInProgress = true;
@@ -77,7 +79,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
     );
   }
 
-  /** Only to be closed. */
+  /** Whether there is no further step, so that the shopper can only close the dialog. */
   protected get isFinal(): boolean {
     return this.view === 'alreadyDeleted' || this.view === 'notification' || this.view === 'error';
   }
@@ -86,7 +88,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
     return translate('account_deletion_authentication_description').replace('{userEmail}', () => this.userEmail);
   }
 
-  /** The step can be sent. */
+  /** Whether the current step can be submitted. */
   protected get isReady(): boolean {
     if (this.isInProgress || this.isRequestsLimit || !this.form()?.valid) return false;
     if (this.view === 'authentication') return this.mfaCode.length === this.mfaCodeLength;

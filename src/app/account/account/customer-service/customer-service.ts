@@ -19,7 +19,7 @@ import { fullName } from '../../full-name';
 import { Tickets } from '../../tickets';
 import type { Ticket, UserSettings } from '../../types';
 
-/** Takes requests to the retailer's customer service, and shows the earlier ones with all that was said. */
+/** Sends requests to the retailer's customer service, and shows the earlier ones with all comments. */
 @Component({
   selector: 'customer-service',
   imports: [FormsModule, LoadFailed, QvIcon, TranslatePipe, WrittenPipe],
@@ -35,17 +35,17 @@ export class CustomerService implements OnInit {
   private readonly service = inject(Tickets);
   readonly user = input.required<UserSettings>();
 
-  /** The request that is being written. */
+  /** Text of the new request. */
   protected contactUs: string = keepDraft('request', () => ({ text: this.contactUs })).text ?? '';
   protected tickets?: Ticket[];
   private openId?: number;
-  /** Comments that are being written or couldn't be sent, by ticket. */
+  /** Comments that haven't been sent yet, by the id of their ticket. */
   private readonly drafts = new Map<number, Draft>();
-  /** Tickets whose new comment is on its way. */
+  /** Ids of the tickets to which a comment is being sent. */
   protected readonly commenting = new Set<number>();
 
   constructor() {
-    // The retailer may have answered.
+    // Reloads the tickets when the shopper returns after a while, because the retailer may have answered.
     whenOld(async () => {
       this.tickets = await this.service.getUserTickets(true, { fireAndForgot: true });
     });
@@ -68,8 +68,9 @@ export class CustomerService implements OnInit {
   }
 
   /**
-   * The retailer's clock at a moment, to be shown as it stands: by the configuration, as the build doesn't know of
-   * summer time. Which of the two counts eastward shows where they are more than that hour apart.
+   * Converts a moment to the retailer's local time, to be shown without further conversion. Prefers the offset in the
+   * retailer's settings, because the one in the build ignores summer time. The two may have opposite signs: then their
+   * sum is at most the hour of summer time.
    */
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
@@ -77,7 +78,10 @@ export class CustomerService implements OnInit {
     return moment ? onShopClock(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 
-  /** To be asked after an outage: whether the retailer has got that text since. */
+  /**
+   * Returns a function that reloads the tickets and returns whether they contain this text once more than now. After an
+   * outage, it tells whether the back end has received the text.
+   */
   private arrivalOf(text: string): () => Promise<boolean> {
     const count = () =>
       this.tickets?.flatMap(({ comments }) => comments).filter(({ comment }) => comment === text).length ?? Infinity;
@@ -104,7 +108,7 @@ export class CustomerService implements OnInit {
     };
     if (await this.service.deliver(() => this.service.contactUs(data), this.arrivalOf(message))) {
       this.events.emit('contactUs', { email, fullName: name });
-      // The next request may have been begun meanwhile.
+      // Keeps the text if the shopper has begun to write the next request in the meantime.
       if (this.contactUs.trim() === message) this.contactUs = '';
       void this.design.alert('Your message was sent successfully');
       await this.loadTickets(true);
@@ -132,13 +136,14 @@ export class CustomerService implements OnInit {
       const send = async () => {
         const { success } = await this.service.createUserTicketComment({ comment, ticketId: ticket.id, attachments });
         if (!success) throw await this.design.alert('Something went wrong');
-        // The list may have been read again meanwhile.
+        // Looks the ticket up again, because the tickets may have been reloaded in the meantime.
         const { comments } = this.tickets!.find(({ id }) => id === ticket.id) ?? ticket;
         comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
       };
       if (await this.service.deliver(send, this.arrivalOf(comment))) this.drafts.delete(ticket.id);
     } catch {
-      // The failure has been told. The dialog opens with what was written.
+      // The shopper has already been shown the failure. The dialog shows the unsent comment again when it is next
+      // opened.
     } finally {
       this.commenting.delete(ticket.id);
     }

@@ -20,7 +20,7 @@ import type { Phone } from '../../types';
 import { User } from '../../user';
 import { ProfilePhones } from './profile-phones';
 
-/** What the back end takes of the shopper's details. */
+/** The shopper's details in the format that the back end expects. */
 export interface Profile {
   firstName: string;
   lastName: string;
@@ -32,7 +32,10 @@ export interface Profile {
   isSeniorCitizen?: false;
 }
 
-/** The shopper's name, phones, password and wishes. What is typed stays here until it is saved. */
+/**
+ * The form for the shopper's name, phones, password and preferences. `User.settings` changes only when the form is
+ * saved.
+ */
 @Component({
   selector: 'personal-details',
   imports: [Checked, FormsModule, PersonField, PhoneCodes, ProblemOf, QvIcon, TranslatePipe, TypedAs],
@@ -68,18 +71,18 @@ export class PersonalDetails implements OnInit {
   protected phones!: ProfilePhones;
   protected isSeniorCitizen = false;
   private known!: typeof this.userSettings;
-  /** What the form began with. */
+  /** The values with which the form was last filled in. Comparing them shows what the shopper has changed. */
   private before!: Profile;
   private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
 
   protected readonly isOptional = all();
-  /** Left empty, it stays as it is. */
+  /** An empty field is valid, and keeps the current password. */
   protected readonly isNewPassword = (value: string) => (value ? isNewPassword(Infinity)(value) : undefined);
   protected readonly isPhone = (value: string) => rightOrEmpty(value);
   protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
 
-  /** What was typed before the shopper went to the phone app's map. */
+  /** What the shopper had typed before they opened the phone app's map, which replaces this screen. */
   private readonly typed = keepOverMap('details', () => ({
     settings: typedOver(this.known, this.userSettings),
     phones: this.phones.entries,
@@ -141,7 +144,7 @@ export class PersonalDetails implements OnInit {
     return translate(`custom-phone-validation-${kind}`).replace('{min}', `${min}`).replace('{max}', `${max}`);
   }
 
-  /** The box stays ticked only for who has proved it. */
+  /** Asks for proof of age when the shopper ticks the box, and unticks it again if there is none. */
   protected async isSeniorCitizenChange(): Promise<void> {
     if (!this.isSeniorCitizen || this.user.settings.isSeniorCitizen) return;
     await this.seniorCitizen.show();
@@ -149,21 +152,21 @@ export class PersonalDetails implements OnInit {
   }
 
   /**
-   * What is to be saved: only what was changed, since the rest may be older than what another tab has saved. Nothing
-   * while something is wrong, which the shopper is then shown.
+   * Returns the values that the shopper has changed. The others may be older than what another tab has saved. If a
+   * value is invalid, shows the problem and returns undefined.
    */
   async read(): Promise<Partial<Profile> | undefined> {
     const { password, confirmPassword } = this.userSettings;
     if (this.isInvalid) {
       this.form().control.markAllAsTouched();
-      // Its section may have to open first.
+      // Waits until the section around the form is open.
       setTimeout(() => focusFirstProblem(this.element.querySelector('form')!));
       return undefined;
     }
     this.phoneValidationSubmitted = true;
     if (password !== confirmPassword) {
       await this.design.alert('The passwords must match');
-      // The form takes nothing while it is being saved.
+      // Waits until saving has ended, because the form can't have the focus before.
       setTimeout(() => document.getElementById('confirm-password-input')?.focus());
       return undefined;
     }
@@ -173,7 +176,10 @@ export class PersonalDetails implements OnInit {
     return changes.phones ? { ...changes, phones: await this.onTop(changes.phones) } : changes;
   }
 
-  /** All phones are sent together: those that weren't changed here as they are by now. */
+  /**
+   * Returns all phones, because they are always sent together. Those that weren't changed here come from the reloaded
+   * account, which may be newer than the form.
+   */
   private async onTop(phones: Profile['phones']): Promise<Profile['phones']> {
     await this.user.refresh();
     const now = new ProfilePhones(this.user.settings.phones, this.phones.rules).toSend();
@@ -182,18 +188,21 @@ export class PersonalDetails implements OnInit {
     return now;
   }
 
-  /** They are saved, and the record has been read again. */
+  /**
+   * Fills in the form again and marks it as unchanged. Call this when the details have been saved and the account
+   * reloaded.
+   */
   settle(): void {
     this.phoneValidationSubmitted = false;
     this.begin();
-    // The fields take these over first.
+    // Waits until the fields have taken over the new values.
     setTimeout(() => {
       this.form().control.markAsPristine();
       this.form().control.markAsUntouched();
     });
   }
 
-  /** All that the form says, as the back end takes it. */
+  /** Returns all values of the form in the format that the back end expects. */
   private profile(): Profile {
     const { password, confirmPassword: _, dateOfBirth, ...rest } = this.userSettings;
     const isSameDay = dateOfBirth === dayOf(this.storedBirthDate);

@@ -13,7 +13,7 @@ const inParts: Phone = {
   customValidated: true,
 };
 
-it('numbers go out as they came, unless the shopper changed them', () => {
+it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
   const phones = new ProfilePhones(
     [whole, inParts, { typeVal: 4, phoneNumber: '0505550104', customPhoneNumber: '' }],
     rules,
@@ -23,23 +23,23 @@ it('numbers go out as they came, unless the shopper changed them', () => {
 });
 
 it.each([
-  ['a new one with its area', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
-  ['one without an area', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
-  ['an emptied one', { customPhoneNumber: '' }, ''],
-])('a number in parts is put together: %s', (_, typed, phoneNumber) => {
+  ['an area code and a new number', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
+  ['a number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
+  ['an emptied field', { customPhoneNumber: '' }, ''],
+])('puts the phone number together from %s', (_, typed, phoneNumber) => {
   const phones = new ProfilePhones([inParts], rules);
   phones.phoneEditMode(HOME, true);
   Object.assign(phones.entries[HOME], typed);
   expect(phones.toSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
 });
 
-it('the only code there is goes with every number', () => {
+it('uses the retailer’s country and area code for every number if there is only one of each', () => {
   const phones = new ProfilePhones([inParts], { isActive: true, countryCodes: [1], areaCodes: [212] });
   expect(phones.toSend()[HOME].phoneNumber).toBe('2125550102');
   expect(phones.display(HOME)).toBe('12125550102');
 });
 
-it('one stored number is edited at a time, and leaving brings it back', () => {
+it('editing another stored number cancels the first edit and restores its number', () => {
   const phones = new ProfilePhones([whole, inParts], rules);
   expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: false });
   phones.phoneEditMode(HOME, true);

@@ -3,8 +3,8 @@ import { PHONE_TYPES, PhoneType } from '../../enums';
 import type { Phone } from '../../types';
 
 /**
- * The shopper's phones while they are edited. A retailer may take numbers in parts: then a stored one shows as a whole
- * and its parts only while it is edited.
+ * The shopper's phones while they are being edited. Some retailers ask for the country code, the area code and the rest
+ * of a number separately. Then a stored number is shown as a whole, and in parts only while it is edited.
  */
 export class ProfilePhones {
   readonly entries = {} as Record<PhoneType, Phone>;
@@ -26,7 +26,7 @@ export class ProfilePhones {
     }
   }
 
-  /** The number as a whole. */
+  /** Returns the whole phone number, even if it is stored in parts. */
   display(type: PhoneType): string {
     const {
       areaCode = '',
@@ -40,7 +40,10 @@ export class ProfilePhones {
       : phoneNumber;
   }
 
-  /** Only one stored phone is edited at a time. Leaving brings back what was there before. */
+  /**
+   * Starts or ends editing a phone. Starting ends the edit of all other stored phones. Ending an edit restores the
+   * number that was there before.
+   */
   phoneEditMode(type: PhoneType, on: boolean): void {
     if (!this.rules || (on && this.editPhonesMode[type])) return;
     for (const each of Object.values(PHONE_TYPES)) {
@@ -52,18 +55,21 @@ export class ProfilePhones {
     if (on) this.editPhonesMode[type] = true;
   }
 
-  /** There is something that leaving the edit would bring back. */
+  /** Whether cancelling the edit would restore a stored number or remove typed digits. */
   canCancel(type: PhoneType): boolean {
     return !!this.editPhonesMode[type] && !!(this.backups[type].phoneNumber || this.entries[type].customPhoneNumber);
   }
 
-  /** As the back end takes them: by type, the numbers in parts also put together, without the country's code. */
+  /**
+   * Returns the phones by type, in the format that the back end expects. If a number has parts, `phoneNumber` contains
+   * the area code and the rest, but not the country code.
+   */
   toSend(): Record<PhoneType, Phone> {
     const phones = structuredClone(this.entries);
     if (!this.rules) return phones;
     for (const phone of Object.values(phones)) {
       const { areaCode = '', customPhoneNumber, typeVal } = phone;
-      // A number that was never given in parts goes out as it came, unless the shopper emptied it.
+      // Leaves a number as it is if it never had parts, unless the shopper has emptied the field.
       if (!customPhoneNumber && customPhoneNumber === this.backups[typeVal].customPhoneNumber) continue;
       phone.phoneNumber = customPhoneNumber ? areaCode + customPhoneNumber : '';
       phone.customValidated = !!customPhoneNumber;

@@ -20,10 +20,10 @@ import { User } from '../../user';
 import type { Incomplete, LoyaltyData } from '../completion';
 import { UnifiedAuth, Wording, ownText, wordingOf } from '../unified-auth';
 
-/** Why a code wasn't taken. */
+/** The back end's response to a code that it has refused. */
 interface Refusal {
   error?: string;
-  /** E-mail addresses, or what the club knows. */
+  /** The e-mail addresses of all accounts with this phone number, or what the club knows about the shopper. */
   errObj?: string[] | { loyaltyData?: LoyaltyData };
   verifiedPhoneCredential?: string;
 }
@@ -35,7 +35,10 @@ const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER, LOYALTY_MEMBER_BUT_NOT_SITE_
 /** Either a phone number or an e-mail address. */
 const CREDENTIAL = /^\+?(\d{10,14}|[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,})$/i;
 
-/** Lets shoppers in with a code that comes to the phone or by e-mail, and finds out who is new to the shop or its club. */
+/**
+ * Logs shoppers in with a code that is sent to their phone or e-mail address, and finds out who is new to the shop or
+ * its loyalty club.
+ */
 @Component({
   selector: 'qv-unified-code',
   imports: [Captcha, CodeBoxes, FORM, PhoneOrEmail, TranslatePipe, TypedAs],
@@ -48,7 +51,7 @@ export class UnifiedCode extends CodeLogin {
   private readonly design = inject(MDesign);
   private readonly user = inject(User);
   readonly auth = input.required<UnifiedAuth>();
-  /** Details are missing. */
+  /** Emitted if the shop or its club needs more details from the shopper. */
   readonly incomplete = output<Incomplete>();
 
   protected readonly otp = computed(() => this.auth().loginAndRegistrationWithOTP ?? {});
@@ -57,7 +60,10 @@ export class UnifiedCode extends CodeLogin {
 
   protected duplicatedEmails: string[] = [];
   protected selectedUniqueEmail?: string;
-  /** Proves the phone number from then on, in place of a code. */
+  /**
+   * Proves that the phone number was verified. It is sent in place of a code when the shopper has chosen one of several
+   * accounts.
+   */
   private verifiedPhoneCredential?: string;
   private provenPhone?: string;
 
@@ -77,7 +83,7 @@ export class UnifiedCode extends CodeLogin {
     return this.views().current === ENTER_FACEBOOK_REGISTRATION_FORM;
   }
 
-  /** The words of the form that asks where to send a code, while it shows. */
+  /** The texts of the form that asks where to send a code. Undefined while the form isn't visible. */
   protected get entry(): Wording | undefined {
     if (this.isFacebook) return this.facebookForm();
     return this.views().current === ENTER_OTP_PHONE_OR_EMAIL ? this.otpForm() : undefined;
@@ -92,7 +98,7 @@ export class UnifiedCode extends CodeLogin {
     return `${translate('Verify')} ${withinSentence(what)}`;
   }
 
-  /** Where the code went; what matters stands out. */
+  /** The sentence that says where the code was sent, in parts. The important parts are shown in bold. */
   protected get sentTo(): { text: string; isStrong: boolean }[] {
     const values: Record<string, string> = {
       '{number of digits}': String(this.numberOfDigits),
@@ -104,9 +110,12 @@ export class UnifiedCode extends CodeLogin {
       .map(part => ({ text: values[part] ?? part, isStrong: part in values }));
   }
 
-  /** Whatever way the shopper came, the form of the text says where the code goes. */
+  /**
+   * Sends a code by text message or by e-mail, depending on whether `credential` is a phone number or an e-mail
+   * address.
+   */
   protected override async request(credential: string): Promise<void> {
-    // That says nothing of another number.
+    // The proof is valid only for the phone number that was verified.
     if (credential !== this.provenPhone) this.verifiedPhoneCredential = this.selectedUniqueEmail = undefined;
     const type = this.session.getTypeOfOTPFromCredentials(credential);
     this.views().otpOptionSelected = type;
@@ -140,7 +149,10 @@ export class UnifiedCode extends CodeLogin {
     return () => this.incomplete.emit({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
   }
 
-  /** Some refusals only say that the shopper is new here; just a wrong code counts as one. */
+  /**
+   * Handles a refused code. Some refusals only mean that the shopper is new here. Only a wrong code counts as a failed
+   * attempt.
+   */
   protected override explain(refusal: unknown): void {
     const { error, errObj, verifiedPhoneCredential } = refusalOf(refusal);
     const { isSingleEmailSelection } = this.retailerData().settings;

@@ -10,7 +10,7 @@ import type { Consent } from '../consents';
 import type { ShownField } from '../registration-fields';
 import type { Wording } from '../unified-auth';
 
-/** Takes the details that the club wants, all of them or those that are missing. */
+/** The form for the details that the loyalty club needs: all of them, or only those that are missing. */
 @Component({
   selector: 'qv-registration-form',
   imports: [Captcha, ConfirmPassword, FILTERS, FORM, PasswordEye, TypedAs],
@@ -18,12 +18,12 @@ import type { Wording } from '../unified-auth';
 })
 export class RegistrationForm {
   readonly fields = input.required<ShownField[]>();
-  /** Models that can't be changed. */
+  /** Models of the fields that the shopper can't change. */
   readonly locked = input<string[]>([]);
   readonly consents = input.required<Consent[]>();
   readonly user = input.required<NewUser>();
   readonly wording = input.required<Wording>();
   readonly isSending = input(false);
-  /** The form is filled in and sent. */
+  /** Emitted when the shopper submits the form and all fields are valid. */
   readonly send = output();
 }

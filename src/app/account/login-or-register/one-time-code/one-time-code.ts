@@ -15,7 +15,7 @@ import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
 const { ENTER_OTP_PHONE_OR_EMAIL, OTP_ERROR } = LOGIN_OR_REGISTER_SCREENS;
 const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed for the current user.';
 
-/** Logs a shopper in with a code that comes to the phone or by e-mail. */
+/** Logs shoppers in with a code that is sent to their phone or e-mail address. */
 @Component({
   selector: 'one-time-code-login',
   imports: [CodeBoxes, FILTERS, FORM, MaskedPipe, PhoneOrEmail, QvIcon],
@@ -24,7 +24,7 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
   host: { class: 'stack' },
 })
 export class OneTimeCodeLogin extends CodeLogin {
-  /** Whom to call, and when to try again. */
+  /** The text below an error: when to try again, and the phone number of customer service. */
   protected get help(): string {
     const { contactPhone = '', settings } = this.retailerData();
     const text = this.showAccountSuspended
@@ -35,7 +35,7 @@ export class OneTimeCodeLogin extends CodeLogin {
       .replace('XXX-XXXXXX', () => leftToRight(contactPhone));
   }
 
-  /** To another number or address than before, which the way back still knows. */
+  /** Lets the shopper enter another phone number or e-mail address. "Back" restores the one before. */
   protected goToEnterOtp(): void {
     this.views().show(ENTER_OTP_PHONE_OR_EMAIL);
     this.views().otpPhoneOrEmail = '';

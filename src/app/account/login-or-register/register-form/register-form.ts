@@ -14,7 +14,7 @@ import { PersonField } from '../../person-field';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
 
-/** Takes a new shopper's details. A retailer in a hub also has them agree to the hub's terms. */
+/** The registration form. If the retailer belongs to a hub, shoppers may also have to agree to the hub's terms. */
 @Component({
   selector: 'register-form',
   imports: [Captcha, FILTERS, FORM, NewPassword, OwnWindow, PersonField],
@@ -26,10 +26,10 @@ export class RegisterForm implements OnInit {
   readonly retailerData = input.required<RetailerSettings>();
   readonly hubData = input<HubRetailer>();
   readonly isSending = input(false);
-  /** The form is filled in and sent. */
+  /** Emitted when the shopper submits the form and all fields are valid. */
   readonly register = output();
 
-  /** The hub's terms stand in place of the fields. */
+  /** Whether the hub's terms are shown instead of the fields. */
   protected showHubPolicy = false;
   protected texts!: Record<
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
@@ -60,13 +60,13 @@ export class RegisterForm implements OnInit {
     return !!this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering;
   }
 
-  /** The hub's terms come after the fields, for who wants its promotions. */
+  /** Whether the hub's terms are the next step. Only shoppers who want promotions have to agree to them. */
   protected get isPolicyNext(): boolean {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }
 
   protected submit(): void {
-    // The fields come back with the sending: what is refused can be changed there.
+    // When the form is sent, the fields are shown again, so that the shopper can correct what the back end refuses.
     this.showHubPolicy = this.isPolicyNext;
     if (!this.showHubPolicy) this.register.emit();
   }
