@@ -31,7 +31,7 @@ import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
 import { storedAddress } from './stored-address';
 
-/** The step that asks who gets the order, and where. */
+/** The checkout step in which the shopper enters who gets the order, and where. */
 @Component({
   selector: 'checkout-address',
   imports: [AddressFields, FormsModule, LoadFailed, MobileInput, OrderPreferences, TranslatePipe],
@@ -51,10 +51,10 @@ export class CheckoutAddressCtrl {
   private readonly user = inject(User);
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
-  /** What the shopper's record tells, and for a new shopper what the choice of the area told. */
+  /** The address in the shopper's account. If there is none yet, the one that they typed to find the area. */
   private readonly known = this.findKnown();
   protected readonly phone: OrderPhone;
-  /** Chosen before the app was loaded anew. */
+  /** The pickup place that the shopper chose before a reload. */
   private point: GivenDetails['point'];
 
   constructor() {
@@ -70,7 +70,7 @@ export class CheckoutAddressCtrl {
     void this.cart.save();
   }
 
-  /** Finds out what is asked of the address. */
+  /** Loads the rules for the address form. Then fills in the address that was pinned on the map, if there is one. */
   protected readonly load = task(async () => {
     await this.form.load(this.details, { stored: this.user.settings.addresses?.[0], begun: this.known });
     const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
@@ -82,7 +82,7 @@ export class CheckoutAddressCtrl {
     this.opening = this.load();
   }
 
-  /** The places of a pickup couldn't be had when the checkout began. */
+  /** Whether the pickup places couldn't be loaded when the checkout opened. */
   protected get arePointsMissing(): boolean {
     return !this.draft.timesDetails?.branchArea && !this.delivery.first;
   }
@@ -100,7 +100,7 @@ export class CheckoutAddressCtrl {
         point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
       if (again) this.draft.timesDetails!.branchArea = again;
     }
-    // The total is without what a delivery would have cost.
+    // Removes the fee of a delivery from the cart.
     void this.delivery.addDeliveryProduct();
   }
 
@@ -117,7 +117,7 @@ export class CheckoutAddressCtrl {
     return { ...known, ...typed };
   }
 
-  /** What the shopper has given or emptied before stays so. */
+  /** Fills in the form. What the shopper has entered or cleared before takes precedence over their account. */
   private fillIn(): void {
     const { address, mobilePhone, point } = keepGiven(() => this.given);
     const { draft, known } = this;
@@ -127,11 +127,11 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
-  /** What differs from the shopper's record. */
+  /** What the shopper has entered differently from their account. */
   private get given(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
-    // A pin without a house number has other fields, which only the map opens.
+    // Don't store a pinned address without a house number: it has special fields, which only the map can open.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
     const id = this.draft.isDelivery ? undefined : this.draft.timesDetails?.branchArea?.area.id;
     return {
@@ -147,7 +147,7 @@ export class CheckoutAddressCtrl {
     details.phone = phone.phone;
     if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
     if (!phone.isValid) return { selector: '#phone_number' };
-    // The two are asked side by side: each answer may take its time.
+    // Check the phone number and the address at the same time, because each request may be slow.
     const known = this.isPhoneKnown();
     quietly(known);
     const wrong = await (draft.isDelivery ? this.checkAddress() : this.checkPickup());
@@ -162,7 +162,7 @@ export class CheckoutAddressCtrl {
 
   private async checkAddress(): Promise<ValidationResult | undefined> {
     const { form } = this;
-    // Its fields may be on their way still. Where they can't be had, the screen says so.
+    // The form may still be loading. If that fails, the screen shows it.
     await this.opening;
     if (!form.rules) return {};
     const at = (key: FieldKey) => ({ selector: `#${form.id(key)}` });
@@ -186,14 +186,14 @@ export class CheckoutAddressCtrl {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
-    // The step may have been open over night.
+    // The pickup places may have changed if this step was open for a long time.
     await delivery.renewOld(() => true);
     if (!delivery.isPointChosen) return { selector: '#multi_pickup' };
     return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
   protected choosePoint(branchArea: BranchArea): void {
-    // Another place has other times.
+    // Each pickup place has its own slots.
     Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
     void this.delivery.addDeliveryProduct();
   }

@@ -2,7 +2,7 @@ import { dropDetails, keepDetails, keptDetails } from './given-details';
 
 afterEach(() => vi.useRealTimers());
 
-it('what was given for an order is its shopper’s alone, and forgotten after a day or when nothing is left of it', () => {
+it('returns stored details only to their shopper, and removes them after a day or when they are empty', () => {
   vi.useFakeTimers();
   const address = { typed: { city: 'Haifa' }, begun: {} };
   keepDetails({ address }, 501);

@@ -8,33 +8,33 @@ import { whenLeaving } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-/** What a shopper gives for the next order and nobody has stored yet. */
+/** What a shopper has entered for the next order. The device stores it until the order is placed. */
 export interface GivenDetails {
-  /** And what its form began with, which may have changed by the time that the shopper comes back. */
+  /** The entered address, and the address with which the form began. The account may have another one by now. */
   address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
-  /** Where to pick the order up, for who shops in that area. */
+  /** The id of the pickup place, and the area in which the shopper was. In another area, the place doesn't count. */
   point?: { id: number; from?: number };
-  /** When the order is to come, and how. */
+  /** The chosen time, and the delivery method to which it belongs. */
   times?: TimesDetails & { method?: CheckoutMethod };
   preferences?: Pick<OrderDraft, 'leaveByTheDoor' | 'receiptOption' | 'substitutePreference'>;
 }
 
 /**
- * For a step: answers what it was told before, and keeps what `get` answers while the app loads anew, in another branch
- * perhaps, and while the shopper chooses another way to deliver. An order takes it away.
+ * Returns what the shopper has entered before. When the calling step closes, or the app is hidden, stores what `get`
+ * returns, so that it survives a reload or a change of the delivery method. It is removed when the order is placed.
  */
 export function keepGiven(get: () => GivenDetails): GivenDetails {
   const [draft, session] = [inject(OrderDraft), inject(Session)];
   const uid = session.getUserLoginData()?.uid;
   whenLeaving(() => {
-    // The checkout has been given up, or its shopper has left, perhaps in another tab.
+    // Store nothing if the shopper has cancelled the checkout, or logged out, perhaps in another tab.
     if (draft.method && session.getUserLoginData()?.uid === uid) keepDetails(get(), uid);
   });
   return keptDetails(uid);
 }
 
-/** Beside what other steps were told. */
+/** Stores the given fields, and leaves the fields of other steps as they are. */
 export function keepDetails(given: GivenDetails, uid?: number): void {
   const all = { ...keptDetails(uid), ...given };
   if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }));
@@ -43,7 +43,10 @@ export function keepDetails(given: GivenDetails, uid?: number): void {
 
 export const dropDetails = (): void => onDevice.removeItem(KEY);
 
-/** Nothing of another shopper's; nor once it is a day old: who orders then may have forgotten that it was for somebody else. */
+/**
+ * Returns the stored details, but not those of another shopper. They expire after a day, because the shopper may have
+ * forgotten by then that they were for somebody else.
+ */
 export function keptDetails(uid?: number): GivenDetails {
   const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});
   return uid && owner === uid ? given : {};

@@ -23,19 +23,25 @@ it.each([
 });
 
 it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
-  ['what is stored stays as it is', stored, {}, true, '0505550101'],
-  ['a new number counts before the stored one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
-  ['a new number is checked', stored, { customPhoneNumber: '777' }, false, '050777'],
-  ['so is the code', stored, { areaCode: '054' }, false, '0545550101'],
-  ['the only country is chosen', undefined, { areaCode: '052', customPhoneNumber: '1234567' }, true, '0521234567'],
+  ['the stored number is valid as it is', stored, {}, true, '0505550101'],
+  ['a new number replaces the stored one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
+  ['a new number that is too short is invalid', stored, { customPhoneNumber: '777' }, false, '050777'],
+  ['an area code that isn’t listed is invalid', stored, { areaCode: '054' }, false, '0545550101'],
   [
-    'a stored number that the rules no longer allow is still good',
+    'the country is selected if there is only one',
+    undefined,
+    { areaCode: '052', customPhoneNumber: '1234567' },
+    true,
+    '0521234567',
+  ],
+  [
+    'a stored number stays valid even if it no longer matches the rules',
     { ...stored, customPhoneNumber: '55' },
     {},
     true,
     '0505550101',
   ],
-])('by the rules of a retailer, %s', (_, known, typed, isValid, number) => {
+])('if the retailer has rules for numbers, %s', (_, known, typed, isValid, number) => {
   const phone = new OrderPhone(known && [known], rules);
   Object.assign(phone.mobilePhone, typed);
   expect([phone.isValid, phone.phone]).toEqual([isValid, number]);

@@ -7,16 +7,16 @@ import type { MobilePhone } from '../types';
 
 const PARTS = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as const;
 
-/** The mobile phone that an order goes with: the stored one until the shopper gives another. */
+/** The mobile phone number for an order. It is the number in the shopper's account until they enter another. */
 export class OrderPhone {
   readonly mobilePhone: MobilePhone;
   private readonly stored: MobilePhone;
-  /** The shopper is giving another number in parts. */
+  /** Whether the shopper is replacing the stored number, which then has a field for each part. */
   editMode = false;
-  /** A number that the back end doesn't take. */
+  /** The last number that the back end has refused. */
   refused?: string;
 
-  /** The retailer may have rules of its own, for a number in parts. The order keeps what is given. */
+  /** `customPhoneValidation` has the retailer's own rules for the parts of a number. `order` stores what is entered. */
   constructor(
     phones: Phone[] = [],
     private readonly customPhoneValidation?: CustomPhoneValidation,
@@ -33,7 +33,7 @@ export class OrderPhone {
     return this.customPhoneValidation?.isActive ? this.customPhoneValidation : undefined;
   }
 
-  /** The number is given as its country's code, its area's and the rest. */
+  /** Whether there are separate fields for the country code, the area code and the rest of the number. */
   get isInParts(): boolean {
     const { customPhoneNumber, phoneNumber } = this.mobilePhone;
     return !!this.rules && (this.editMode || !!customPhoneNumber || !phoneNumber);
@@ -51,7 +51,7 @@ export class OrderPhone {
     const { customPhoneNumber = '', phoneNumber = '' } = this.mobilePhone;
     if (!this.isInParts) return isPhone(phoneNumber);
     const { min = 0, max = Infinity } = this.rules!.phoneNumberRange ?? {};
-    // The stored number has been good so far, whatever the rules say today.
+    // A stored number stays valid, even if the retailer has changed its rules.
     if (customPhoneNumber && !this.isChanged) return true;
     return isPhone(customPhoneNumber, min, max);
   }
@@ -61,20 +61,20 @@ export class OrderPhone {
     return this.validPhoneInput && (!this.isInParts || (this.validCountryCode && this.validAreaCode));
   }
 
-  /** The shopper gives no other number after all. */
+  /** Restores the stored number, because the shopper has cancelled the change. */
   takeStored(): void {
     this.editMode = false;
     for (const part of PARTS) this.mobilePhone[part] = this.stored[part];
   }
 
-  /** The number in one piece. */
+  /** The whole number as one text. */
   get phone(): string {
     const { areaCode = '', customPhoneNumber = '', customValidated, phoneNumber } = this.mobilePhone;
     const joined = customPhoneNumber && areaCode + customPhoneNumber;
     return (this.isInParts && (this.isChanged || customValidated) && joined) || phoneNumber?.trim() || joined;
   }
 
-  /** It isn't the stored one. */
+  /** Whether the number differs from the stored one. */
   get isChanged(): boolean {
     const { mobilePhone, stored } = this;
     return PARTS.some(part => mobilePhone[part] !== stored[part]);

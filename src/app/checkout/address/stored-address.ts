@@ -3,7 +3,7 @@ import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { typedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
-/** The address in the shopper's record. Where it says nothing it takes what was typed to find the area. */
+/** Returns the address in the shopper's account. What it lacks comes from the text that they typed to find the area. */
 export function storedAddress(
   stored: Address | undefined,
   areas: QvDeliveryAreasService,

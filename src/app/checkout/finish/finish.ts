@@ -26,19 +26,19 @@ const { CANCELLED, DELIVERED } = ORDER_STATUSES;
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** What was bought, for the providers that count what their recommendations bring. */
+    /** The placed order, for providers that measure the success of their recommendations. */
     finalCheckout: {
       orderId: number;
       total: number;
       items: { productId?: number; quantity: number; unitPrice: number }[];
-      /** What led to the order. */
+      /** The campaign that led the shopper to the shop, or "internal". */
       sourceType: string;
       sourceValue?: string;
     };
   }
 }
 
-/** An order has been placed. */
+/** The screen that confirms a placed order. */
 @Component({
   selector: 'checkout-finish',
   imports: [FILTERS, LoadFailed, OrderTime, Outcome],
@@ -63,21 +63,21 @@ export class CheckoutFinishCtrl implements OnInit {
   protected readonly thanksFor = thanksFor;
 
   protected readonly orderId = Number(this.params['order']);
-  /** What was ordered, if this device placed the order. */
+  /** The order as this device has sent it. Undefined if another device has placed it. */
   protected readonly latest = inject(LatestOrder).find(this.orderId);
   protected isDelivery = !!this.latest?.isDelivery;
   protected readonly isPickAndGo = !!this.latest?.barcode;
-  /** An address may name any order. */
+  /** Whether the order is known to exist. Its id comes from the URL, which may contain any number. */
   protected isPlaced = !!this.latest;
   protected hasFailed = false;
-  /** Of the club, to those who paid with its card. */
+  /** The club's message for shoppers who have paid with its card. */
   protected readonly postCheckout =
     this.params['isCreditCardLoyalty'] === 'true'
       ? this.config.retailer!.loyaltyClubDriver?.clientConfig?.text?.postCheckout
       : undefined;
-  /** Until when the order may be changed. */
+  /** Until when the shopper can move the order to another slot. */
   private last?: Date | null;
-  /** Says when it comes, where the app doesn't remember that itself. */
+  /** The order from the back end. Only set if its time isn't known on this device, or has changed. */
   private order?: Order;
 
   ngOnInit(): void {
@@ -92,7 +92,7 @@ export class CheckoutFinishCtrl implements OnInit {
     else {
       try {
         const found = await order;
-        // Who hears of it only now, as its answer was lost, may have had it for days.
+        // If the response to the order was lost, it may be found only days later, when it has been delivered.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
         this.take(found);
       } catch (failure) {
@@ -125,7 +125,7 @@ export class CheckoutFinishCtrl implements OnInit {
     if (order.statusId === CANCELLED) return void this.giveWay();
     const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     const chosen = timesDetails?.deliveryTime?.newFrom;
-    // What comes within the hour counts from when it was ordered.
+    // Only regular slots have a fixed start. Other deliveries count from the time of the order.
     const isMoved = isRegular && !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
     if (!timesDetails || isMoved) {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
@@ -133,7 +133,7 @@ export class CheckoutFinishCtrl implements OnInit {
     }
     this.tellAnalytics(order);
     const last = calculateLastUpdateOrderDateTime(order.shippingTimeFrom);
-    // The device may be where it is earlier than in the shop.
+    // Compare with the shop's time, because the device may be in another time zone.
     if (checkCanUpdateTimeSlot(order) && last! > this.times.now()) this.last = last;
   }
 
@@ -141,11 +141,11 @@ export class CheckoutFinishCtrl implements OnInit {
     const { campaign, total: sum = 0 } = this.latest ?? {};
     const total = roundNumber(sum);
     if (!(total > 0)) return;
-    // Whoever comes back to this screen has bought nothing more.
+    // Don't report the purchase again if the shopper returns to this screen.
     this.latest!.total = undefined;
     const items = lines.flatMap(({ product, productId, quantity = 0 }) => {
       const price = product?.branch?.regularPrice;
-      // By the gram.
+      // Weighed products are reported in grams.
       const grams = product?.isWeighable ? 1000 : 1;
       return price ? { productId, quantity: Math.round(quantity * grams), unitPrice: price / grams } : [];
     });

@@ -12,15 +12,15 @@ import { STEPS } from '../step-order';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** A map covers the cart. */
+    /** A map is opening over the cart screen. */
     'cart.hideCartPage': void;
-    /** The phone's map lies over the page between these two. */
+    /** The phone app's map is open from this event until `nativeMap.closing`. */
     'nativeMap.opening': void;
     'nativeMap.closing': void;
   }
 }
 
-/** The checkout's step in the phone app where the shopper puts a pin on the address; the opener gets it as a parameter. */
+/** The map of the phone app, where the shopper pins an address. Returns it to the previous screen in the URL. */
 @Component({
   selector: 'checkout-map',
   imports: [PinOnMap, TranslatePipe],
@@ -49,7 +49,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private readonly events = inject(Events);
   private readonly steps = inject(CheckoutSteps);
   protected readonly state = inject(StateService);
-  /** None until one is found: it takes the place of what the shopper has typed. */
+  /** The address under the pin, which will replace the typed one. Undefined until an address is found. */
   protected addressDetails?: MapAddress;
 
   ngOnInit(): void {
@@ -69,7 +69,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private async handleCloseDialog(): Promise<void> {
     const address = this.addressDetails!;
     if (globalThis.nativeShell?.platform === 'ios') {
-      // There the last move of the map may not have been told.
+      // On iOS, the last move of the map may not have been reported, so look the address up again.
       const query = { lat: address.lat, lng: address.lng, languageId: this.config.language.id };
       const [result] = (await this.addresses.geocodeByGgMapApi(query)).results;
       if (result) {

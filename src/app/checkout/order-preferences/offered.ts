@@ -8,7 +8,9 @@ import { keptDetails } from '../address/given-details';
 import { DEFAULT_AFTER_FIRST_ORDER, ReceiptTypeId, SUBSTITUTE_PREFERENCES, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
 
-/** What isn't said for this order yet is as the shopper has said before the app was loaded anew, or as the retailer has it. */
+/**
+ * Fills in the preferences that aren't set for this order yet, from the device's storage or the retailer's defaults.
+ */
 export function fillInPreferences(): void {
   const [draft, substitutions] = [inject(OrderDraft), offeredSubstitutions(inject(ChosenArea))];
   const { preferences: before = {} } = keptDetails(inject(Session).getUserLoginData()?.uid);
@@ -17,14 +19,16 @@ export function fillInPreferences(): void {
   draft.substitutePreference ??= substitutions.find(each => each === before.substitutePreference) ?? substitutions[0];
 }
 
-/** The ways to treat what is missing, the best known first. */
+/** Returns what the branch can do about products that are out of stock, in the order in which the options appear. */
 export function offeredSubstitutions(chosen: ChosenArea): SubstitutePreference[] {
   const { ALLOW, CALL_ME, DO_NOT_ALLOW, SEND_SMS, WHATSAPP } = SUBSTITUTE_PREFERENCES;
   const { availableSubstitutePreferences: available } = chosen.getBranchSettings();
   return [WHATSAPP, SEND_SMS, CALL_ME, ALLOW, DO_NOT_ALLOW].filter(each => available?.[each]);
 }
 
-/** How the receipt comes until the shopper says otherwise: as the last time, where the retailer wants that. */
+/**
+ * Returns the preselected kind of receipt: the shopper's last choice if the retailer wants that, otherwise its default.
+ */
 function firstReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
   const { receiptAfterFirstOrder, receiptDefault } = retailer!.settings;
   const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;

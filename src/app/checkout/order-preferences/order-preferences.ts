@@ -8,7 +8,7 @@ import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
 import { offeredSubstitutions } from './offered';
 
-/** What to do about a missing product, and how the receipt comes. */
+/** Asks the shopper what to do about products that are out of stock, and how they want the receipt. */
 @Component({
   selector: 'order-preferences',
   imports: [QvRadioOptions, TranslatePipe],

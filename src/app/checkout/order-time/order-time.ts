@@ -11,7 +11,7 @@ import type { TimesDetails } from '../types';
 
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
-/** When and how an order comes, before it is placed and after. */
+/** Shows when an order will be delivered or ready for pickup. Used before and after it is placed. */
 @Component({
   selector: 'order-time',
   imports: [QvIcon, TranslatePipe, WrittenPipe],
@@ -22,7 +22,7 @@ export class OrderTime {
   protected readonly config = inject(Config);
   private readonly mode = inject(DeliveryMode);
   readonly times = input<TimesDetails | undefined>({});
-  /** The day and the hours in words, where no more is known. */
+  /** The day and hours as text, for an order whose slot isn't known. */
   readonly when = input('');
   readonly isDelivery = input(false);
   readonly isPickAndGo = input(false);
@@ -36,7 +36,7 @@ export class OrderTime {
     return this.mode.isOffered && this.slot()?.type === EXPRESS_DELIVERY;
   }
 
-  /** The law lets the order come up to two hours after the start. */
+  /** Whether a law limits the wait to two hours from the start of the slot, so that only the start is shown. */
   protected get isTwoHourLaw(): boolean {
     return !!this.config.retailer?.twoHourLaw && this.isDelivery() && this.slot()?.type === REGULAR;
   }

@@ -11,7 +11,7 @@ import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import { hasTime } from '../times/slots';
 
-/** The step that asks how the order is paid. */
+/** The checkout step in which the shopper chooses how to pay. */
 @Component({
   selector: 'checkout-payment',
   imports: [LoadFailed, PaymentChooser],
@@ -32,16 +32,16 @@ export class CheckoutPaymentCtrl {
   private readonly steps = inject(CheckoutSteps);
   private readonly user = inject(User);
   protected readonly details: PaymentDetails = (this.draft.paymentDetails ??= {});
-  /** The shopper's cards are. */
+  /** Whether the shopper's settings, which contain their cards, are loaded. */
   protected isKnown = false;
-  /** Nothing can be paid for the shopper's organisation. */
+  /** Whether the account of the shopper's organisation is inactive, so that they can't order. */
   private isInactive = false;
   private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
     const { draft, steps } = this;
     if (!hasTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
-    // Only a typed address leads here who buys on credit.
+    // Shoppers who buy on credit have no payment step. They can open it only by its URL.
     else if (steps.isPaymentLast) void steps.goTo(STEPS.SUMMARY, { isCorrection: true });
     else this.start();
   }
@@ -70,7 +70,7 @@ export class CheckoutPaymentCtrl {
 
   private validateView(): ReturnType<PaymentChooser['findProblem']> {
     const chooser = this.chooser();
-    // Without one, or with an inactive organisation, the screen says it all.
+    // If the cards can't be loaded, or the organisation is inactive, the screen already shows the problem.
     return chooser && !this.isInactive ? chooser.findProblem() : {};
   }
 }

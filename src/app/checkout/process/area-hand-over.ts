@@ -12,13 +12,13 @@ import { OF_RETAILER } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
-/** An area of any branch. */
+/** An area that may belong to another branch, or even to another retailer. */
 export interface HandedArea extends Area {
   branchId?: number;
   retailerId?: number;
 }
 
-/** Takes the shopper to the branch that delivers to an address. */
+/** Moves the shopper to the branch that delivers to their address. */
 @Injectable({ providedIn: 'root' })
 export class AreaHandOver {
   private readonly area = inject(ShopperArea);
@@ -29,15 +29,15 @@ export class AreaHandOver {
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 
-  /** The app reloads there when it is another branch. */
+  /** Makes the area the shopper's area. If it belongs to another branch, the app reloads. */
   async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
-    // Who is only told of another branch knows its area by number.
+    // If the back end names another branch, its response may contain only the id of the area.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
-    // Only for the address of the next order: several places may bear that name, or the answer get lost.
+    // This request only helps to fill in the address form later. It may fail, for example if several places match.
     const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.endLink();
     config.multiRetailers.hasCookie = true;

@@ -23,16 +23,16 @@ interface Setup {
   retailer?: object;
   settings?: object;
   user?: object;
-  /** Nobody can say when it is null. */
+  /** With null, the request for the last order fails. */
   isFirstOrder?: boolean | null;
-  /** The shopper's last order comes after that. */
+  /** The response with the shopper's last order waits for this promise. */
   before?: Promise<void>;
   address?: AddressDetails;
   times?: TimesDetails;
   mode?: Partial<DeliveryMode>;
 }
 
-/** What a checkout finds out of its address; the cart is worth nothing. */
+/** Creates the service for a checkout with an address and an empty cart. */
 async function create({
   failure,
   retailer,
@@ -86,7 +86,7 @@ async function create({
   return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass, show };
 }
 
-it('asks for the address as its form gives it, not for a line that the form doesn’t show', async () => {
+it('searches by street and house number, not by an address line that the form doesn’t show', async () => {
   const { delivery, getTimes, draft } = await create();
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
   expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
@@ -99,7 +99,7 @@ it.each([
   [303, { branchName: 'North' }, {}],
   [300, { addresses: [] }, undefined],
   [500, {}, { msg: 'Something went wrong' }],
-])('an answer of %i', async (statusCode, response, expected) => {
+])('if the request for slots fails with status $0, the result is $2', async (statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });
@@ -107,7 +107,7 @@ it.each([
 it.each([
   ['Nesher', 'Nesher'],
   ['Elsewhere', 'North'],
-])('who switches to the branch that delivers to %s finds its area by the name %s', async (city, name) => {
+])('if another branch delivers to %s, the area dialog searches for its area “%s”', async (city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
   const { delivery, show } = await create({
@@ -121,10 +121,10 @@ it.each([
 });
 
 it.each([
-  ['typed', false, 1, 0],
-  ['chosen by its zip code', true, 0, 1],
+  ['was typed, without asking', false, 1, 0],
+  ['was chosen by its zip code, but only after asking', true, 0, 1],
 ])(
-  'where branches are hidden, another takes over by itself only an address that was %s',
+  'if branches are hidden, the app switches to the branch that delivers to an address that %s',
   async (_, lookup, passed, asked) => {
     const { delivery, pass } = await create({
       failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
@@ -139,8 +139,8 @@ it.each([
 it.each([
   ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
   ['the form’s rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-  ['the rules of a form with lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-])('who leaves while the checkout asks for %s hears of no other branch', async (_, lookup, service, name, answer) => {
+  ['the rules of a form with zip code lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+])('offers no other branch if the shopper leaves while %s load', async (_, lookup, service, name, answer) => {
   const { delivery, dialog, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
     settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
@@ -157,7 +157,7 @@ it.each([
 it.each([
   ['stays', 1],
   ['leaves', 0],
-])('who %s while their last order is looked up is told %i times that the cart is worth too little', async (_, told) => {
+])('if the shopper %s while their last order loads, %i alerts say that the order is too small', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
@@ -168,7 +168,7 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('an address that is one of several places is the order’s, not yet the shopper’s', async () => {
+it('a place chosen among several matches goes into the order, not into the shopper’s account', async () => {
   const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
@@ -179,13 +179,13 @@ it('an address that is one of several places is the order’s, not yet the shopp
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 
-it('without an answer the slots that are known may do', async () => {
+it('the known slots are used if the request for new ones fails', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
   const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
 });
 
-it('an address that isn’t recognised renews the slots that were found without it', async () => {
+it('if the address isn’t recognised, slots that were found without it are loaded again', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const }, defaultSelected: true };
   const { delivery, draft } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toHaveProperty('msg');
@@ -193,21 +193,21 @@ it('an address that isn’t recognised renews the slots that were found without 
 });
 
 it.each<[string, Setup, boolean]>([
-  ['the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
-  ['the area’s minimum, on a first order', { answer: { deliveryMinimumCost: 60 }, isFirstOrder: true }, true],
+  ['shows an alert for a cart below the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
+  ['accepts a first order below the area’s minimum', { answer: { deliveryMinimumCost: 60 }, isFirstOrder: true }, true],
   [
-    'the area’s minimum, on what may be a first order',
+    'accepts a cart below the area’s minimum if the last order can’t be loaded',
     { answer: { deliveryMinimumCost: 60 }, isFirstOrder: null },
     true,
   ],
-  ['the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
+  ['shows an alert for a cart below the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
   [
-    'a minimum of the shopper’s own of 0',
+    'accepts a cart below the retailer’s minimum if the shopper’s own minimum is 0',
     { settings: { minimumOrderPrice: '60' }, user: { personalMinOrderLimit: 0 } },
     true,
   ],
   [
-    'the minimum of a scheduled area, though express delivery brings it',
+    'accepts a cart below the minimum of the scheduled area if an express area delivers it',
     {
       answer: {
         deliveryMinimumCost: 60,
@@ -220,13 +220,13 @@ it.each<[string, Setup, boolean]>([
     },
     true,
   ],
-])('a cart below %s', async (_, setup, mayGoOn) => {
+])('%s', async (_, setup, mayGoOn) => {
   const { delivery, dialog } = await create(setup);
   const refusal = await delivery.getDeliveryTimes();
   expect([refusal, dialog.mock.calls.length]).toEqual(mayGoOn ? [undefined, 0] : [{}, 1]);
 });
 
-it('of several areas the shopper’s own is taken, else the first', async () => {
+it('if several areas deliver to the address, uses the shopper’s current one, otherwise the first', async () => {
   const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
   const { delivery, draft } = await create({ answer: { areas } });
   await delivery.getDeliveryTimes();
@@ -237,14 +237,14 @@ it('of several areas the shopper’s own is taken, else the first', async () => 
 });
 
 it.each([
-  ['the shopper’s own area', [1, 2], false, 2],
-  ['in another place a scheduled one', [5, 1], false, 1],
-  ['in another place an express one', [1, 5], true, 5],
-  ['what there is', [5, 6], false, 5],
-  ['a scheduled one while the express one is full', [7, 1], true, 1],
-  ['the full one where there is no other', [7, 7], true, 7],
+  ['the shopper’s current area', [1, 2], false, 2],
+  ['a scheduled area in scheduled mode', [5, 1], false, 1],
+  ['an express area in express mode', [1, 5], true, 5],
+  ['an express area in scheduled mode if there is no other', [5, 6], false, 5],
+  ['a scheduled area in express mode if the express area is full', [7, 1], true, 1],
+  ['a full express area if there is no other', [7, 7], true, 7],
 ])(
-  'where express delivery is a mode of the shop, an address in several areas gets %s',
+  'if the retailer offers an express mode, an address in several areas gets a single one: %s',
   async (_, ids, isExpress, id) => {
     const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
     const areas = ids.map(id => ({
@@ -259,7 +259,7 @@ it.each([
   },
 );
 
-it('the cart charges for the chosen slot, once', async () => {
+it('replaces the area’s delivery fee in the cart with the fee of the chosen slot', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const times: TimesDetails = { branchArea: { area } };
   const { delivery, cart, draft } = await create({ retailer: { serviceFeeProduct: { id: 80 } }, times });
@@ -274,7 +274,7 @@ it('the cart charges for the chosen slot, once', async () => {
     [DELIVERY, 90, 1],
   ];
   await delivery.addDeliveryProduct();
-  // Once it is known what the cart holds.
+  // Fees are added only after the cart has been loaded.
   await vi.waitFor(() => expect(fees()).toEqual(usual));
   draft.timesDetails!.deliveryTime = { id: 5, type: 1, deliveryTimeProductId: 91 };
   await Promise.all([delivery.addDeliveryProduct(), delivery.addDeliveryProduct()]);
@@ -286,7 +286,7 @@ it('the cart charges for the chosen slot, once', async () => {
   );
 });
 
-it('an order in edit keeps the fee of its own slot', async () => {
+it('the order being edited keeps its delivery fee when the checkout has another slot', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const { delivery, cart, draft } = await create({ times: { branchArea: { area } } });
   await cart.addLine({ product: product(1) });

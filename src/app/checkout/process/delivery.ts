@@ -37,13 +37,13 @@ const NO_DELIVERY =
   "Sorry, currently we don't deliver to this address, for further inquiries call to customer service.";
 const NO_POINT = 'Pickup location is required';
 
-/** Another branch delivers to the address. */
+/** The back end's response if another branch delivers to the address. */
 interface OtherBranch {
   branchName?: string;
   areas?: HandedArea[];
 }
 
-/** Which area brings the order, when it can, and what that costs. */
+/** Finds the areas and slots for the order, and updates the delivery fee in the cart. */
 @Injectable()
 export class CheckoutDelivery {
   private readonly addresses = inject(AddressService);
@@ -62,13 +62,13 @@ export class CheckoutDelivery {
   private readonly smallest = inject(SmallestOrder);
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** The area and slots with which the checkout began. */
+  /** The area and slots with which the checkout opened, or as they were last renewed. */
   first?: BranchArea;
-  /** The areas to choose from, when the address lies in several; else none. */
+  /** The areas that deliver to the address, or the pickup places. Usually empty if there is only one. */
   areas: BranchArea[] = [];
-  /** When the slots were found that are known. */
+  /** When the current slots were loaded. */
   private foundAt = 0;
-  /** The areas of the address are being looked for. */
+  /** Whether areas or more slots are being loaded. */
   checkingAddressInProgress = false;
 
   constructor() {
@@ -81,7 +81,7 @@ export class CheckoutDelivery {
     this.followMode();
   }
 
-  /** An unfinished order keeps its area, with the slots that are free now. */
+  /** Saves newly loaded areas and slots. An unfinished order keeps its area and slot if they are still available. */
   private take(found?: BranchArea): void {
     this.first = found;
     this.foundAt = found ? Date.now() : 0;
@@ -101,30 +101,30 @@ export class CheckoutDelivery {
       const again = findAgain(details, same);
       if (again.deliveryDay) Object.assign(details, again);
     } else if (!this.draft.isDelivery) {
-      // Only the shopper knows at which other place to pick it up, though there may be only one left.
+      // The chosen pickup place is gone. Let the shopper choose another, even if only one is left.
       details.branchArea = undefined;
       if (!this.areas.length) this.setAreas([found.area]);
     }
   }
 
-  /** Where to pick the order up, as far as there is a choice. */
+  /** Whether the pickup place is chosen. Also true for deliveries, and if there are no places to choose from. */
   get isPointChosen(): boolean {
     const chosen = this.draft.timesDetails?.branchArea?.area.id;
     return this.draft.isDelivery || !this.areas.length || this.areas.some(({ area }) => area.id === chosen);
   }
 
-  /** The step that asks again for what was chosen and isn't there any more. */
+  /** The step where the shopper has to choose a pickup place or a time (again). Undefined if both are fine. */
   get stepToRepeat(): string | undefined {
     if (!this.isPointChosen) return STEPS.ADDRESS;
     return hasTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
-  /** For a pickup that began without its places. */
+  /** Loads the pickup places again, after that failed when the checkout opened. */
   async findPoints(): Promise<void> {
     this.beginWith(await this.ask());
   }
 
-  /** Where express delivery can be had, the whole shop follows the area's way to deliver. */
+  /** If express delivery is available, switches the shop to express or scheduled mode, whichever the area has. */
   followMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
     if (!this.mode.isOffered || !this.mode.isSupported) return;
     const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
@@ -132,7 +132,7 @@ export class CheckoutDelivery {
     this.mode.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
   }
 
-  /** The shopper may choose among several areas. */
+  /** Whether the shopper can choose among several areas for a delivery. */
   showDeliveryAreaOptions(): boolean {
     return !this.mode.isOffered && this.draft.isDelivery && this.areas.length > 0;
   }
@@ -141,7 +141,7 @@ export class CheckoutDelivery {
     this.areas = areas.map(area => ({ area, times: timesIn(area), defaultSelected }));
   }
 
-  /** The shopper's own area among them. */
+  /** Returns the entry of `areas` for the area in which the shopper is shopping. */
   getAreaByConfigAreaId(): BranchArea | undefined {
     return this.areas.findLast(({ area }) => area.id === this.chosen.branchAreaId);
   }
@@ -152,8 +152,8 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Finds the area and the slots for the address. Answers nothing when it can be delivered to, or why the shopper can't
-   * go on; what has been told then is an empty record.
+   * Finds the area and the slots for the address. Returns undefined if the shopper can continue, otherwise the problem.
+   * The problem is an empty object if the shopper already knows about it.
    */
   async getDeliveryTimes({ externalPlaceId }: { externalPlaceId?: string } = {}): Promise<
     ValidationResult | undefined
@@ -162,7 +162,7 @@ export class CheckoutDelivery {
     try {
       const asked = this.ask(this.query(externalPlaceId));
       await quietly(asked);
-      // Who has left the checkout is told nothing.
+      // Show no messages if the shopper has left the checkout.
       if (this.destroyRef.destroyed) return {};
       const answer = await asked.catch(this.explain);
       if (!answer || !('area' in answer)) return answer;
@@ -171,7 +171,7 @@ export class CheckoutDelivery {
       this.apply(answer);
       if (await this.isBranchHidden()) {
         await this.keepArea();
-        // This branch delivers there, whether or not that can be noted now.
+        // A failure doesn't matter here, because the current branch delivers to the address anyway.
         await quietly(this.pass(answer.area.areas?.[0] as HandedArea | undefined));
       }
       return undefined;
@@ -180,23 +180,26 @@ export class CheckoutDelivery {
     }
   }
 
-  /** Asks already what `getDeliveryTimes` is about to ask. */
+  /** Sends the request of `getDeliveryTimes` early, so that a call soon after this one gets the cached response. */
   prepare(): void {
     quietly(this.ask());
   }
 
-  /** The same with the slots that are free at this moment. */
+  /** Like `getDeliveryTimes`, but without cached responses, so that only slots that are free now are found. */
   getFreshTimes(): Promise<ValidationResult | undefined> {
     this.times.forget();
     return this.getDeliveryTimes();
   }
 
-  /** Asks again for slots that are no longer fresh, in silence. Answers whether there are new ones. */
+  /** Calls `renewTimes` if the slots are older than ten minutes. Returns whether there are new ones. */
   async renewOld(isWanted: () => boolean): Promise<boolean> {
     return Date.now() >= this.foundAt + FRESH_MS && (await this.renewTimes(isWanted));
   }
 
-  /** The same for all slots. */
+  /**
+   * Loads the area and its slots again, without a message if that fails. Returns whether there are new ones. The
+   * response is dropped if `isWanted` returns false when it arrives.
+   */
   async renewTimes(isWanted: () => boolean): Promise<boolean> {
     const known = () => this.draft.timesDetails?.branchArea ?? this.first;
     const before = known();
@@ -209,7 +212,7 @@ export class CheckoutDelivery {
     return true;
   }
 
-  /** The slots from a day on, in addition to those that are known. Nothing while the address is being checked. */
+  /** Loads more slots, beginning with `startDate`. Returns undefined if areas or slots are being loaded already. */
   async getMoreTimes(startDate: Date): Promise<BranchArea | undefined> {
     if (this.checkingAddressInProgress) return undefined;
     this.checkingAddressInProgress = true;
@@ -220,9 +223,9 @@ export class CheckoutDelivery {
     }
   }
 
-  /** The cart charges for the order's way to the shopper, as far as that is known. */
+  /** Updates the fees in the cart to match the chosen area and slot. */
   async addDeliveryProduct(): Promise<void> {
-    // Not while a screen is being drawn that shows the cart.
+    // Angular may be rendering a screen that shows the cart, so the cart must not change right now.
     await undefined;
     this.fees.putRight();
   }
@@ -232,14 +235,17 @@ export class CheckoutDelivery {
     const { branchArea, deliveryTime } = timesDetails ?? {};
     const isPlaceOpen = !isDelivery && !!timesDetails;
     if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) {
-      // A reload has forgotten the slot, which doesn't make the delivery free. Else it costs what the area does until then.
+      // No area or slot is chosen, for example after a reload. A delivery fee that is already in the cart stays.
+      // Otherwise, the fee of the shopper's area applies until they choose a slot.
       const isCharged = this.cart.getLines().some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       return !isDelivery || isCharged ? undefined : { delivery: this.chosen.getBranchArea()?.deliveryProduct_Id };
     }
     return { delivery: feeOf(deliveryTime, branchArea?.area), isForStore: isPickAndGo };
   };
 
-  /** Lets the shopper choose another branch or area; `answer` is where the address could be delivered from. */
+  /**
+   * Lets the shopper choose another area or branch. `answer` names the branch that delivers to the address, if known.
+   */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.draft;
     keepTypedPlace(this.chosen, { area: address?.city, address: address?.text1 });
@@ -253,11 +259,11 @@ export class CheckoutDelivery {
     if (this.areas.length) this.setAreaByConfigAreaId();
   }
 
-  /** Makes the order's area the one in which the shopper goes on shopping. */
+  /** Makes the order's area the shopper's chosen area, also for their next cart. */
   async keepArea(): Promise<void> {
     const { addressDetails, isPickAndGo, timesDetails } = this.draft;
     const area = timesDetails?.branchArea?.area;
-    // What is packed in the store says nothing of where the next order goes.
+    // The area of a pick-and-go order says nothing about where the next order goes.
     if (isPickAndGo || !area || (this.chosen.isChosenArea && this.chosen.branchAreaId === area.id)) return;
     const isTyped = area.deliveryTypeId !== DELIVERY_TYPES.PICKUP;
     const isByAddress = await this.isAreaByAddress();
@@ -269,7 +275,7 @@ export class CheckoutDelivery {
     keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }
 
-  /** Shoppers find their area by their whole address, not by its name. */
+  /** Whether shoppers find their area by entering their address, instead of the name of the area. */
   private async isAreaByAddress(): Promise<boolean> {
     return (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
   }
@@ -278,7 +284,7 @@ export class CheckoutDelivery {
     return this.times.getTimes(AREA_TYPES[this.draft.method!], query);
   }
 
-  /** Those of the order's own address. */
+  /** Returns the query for the areas and slots of the current order. */
   private query(placeId?: string): SlotQuery {
     return slotQuery(this.draft, this.cart, this.config, placeId);
   }
@@ -287,12 +293,12 @@ export class CheckoutDelivery {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
-  /** The cart is worth its delivery, also after it has changed; the shopper is told when it isn't. */
+  /** Returns whether the cart reaches the area's minimum order total. Shows an alert if it doesn't. */
   async isWorthIt(area = this.draft.timesDetails?.branchArea?.area): Promise<boolean> {
     return !area || this.draft.isPickAndGo || this.smallest.isReached(area);
   }
 
-  /** Keeps the area and its slots. By default it is one that was found without the address. */
+  /** Uses the found area and slots for the order. `isDefault` marks an area that was found without the address. */
   private apply(answer: BranchArea, isDefault = false): void {
     this.foundAt = Date.now();
     const area = this.taken(answer);
@@ -301,27 +307,28 @@ export class CheckoutDelivery {
     (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
   }
 
-  /** The place where the order was to be picked up is closed. */
+  /** Whether the chosen pickup place is missing from the response. */
   private isPointGone({ area }: BranchArea): boolean {
     const { isDelivery, timesDetails } = this.draft;
     const before = timesDetails?.branchArea?.area.id;
     return !isDelivery && !!before && ![area, ...(area.areas ?? [])].some(({ id }) => id === before);
   }
 
-  /** The areas that the shopper may choose from, if there is more than one. */
+  /** Returns the areas to choose from. Empty if the response contains only one. */
   private offered({ area: { areas = [] } }: BranchArea): AreaTimes[] {
     return areas.length > 1 ? this.fitting(areas) : [];
   }
 
-  /** The one of them that brings the order until the shopper chooses another: the own one, if it is there. */
+  /** Returns the area to begin with: the one in which the shopper is shopping if it was found, otherwise the first. */
   private taken(answer: BranchArea): AreaTimes {
     const areas = this.offered(answer);
     return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;
   }
 
   /**
-   * Where the shop is in one of two modes, the area that delivers follows from that: the shopper's own, else one of the mode.
-   * Express delivery that is full gives way to a scheduled one.
+   * If the retailer offers express delivery as a mode of the shop, returns a single area: the one in which the shopper
+   * is shopping if it was found, otherwise one that fits the mode. Express areas without a free slot count only if
+   * there are no others.
    */
   private fitting(all: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered || !this.draft.isDelivery) return all;
@@ -329,7 +336,8 @@ export class CheckoutDelivery {
     const free = all.filter(area => !isExpress(area) || hasExpress(timesIn(area)));
     const areas = free.length ? free : all;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
-    // Who chose express delivery before an area's days may still take one of these.
+    // Some scheduled areas also offer an express slot. A shopper who has chosen it stays in that area, so that they can
+    // still change to one of its days.
     const isExpressChosen = this.mode.isExpress && deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
     const before = isExpressChosen ? areas.find(({ id }) => id === branchArea?.area.id) : undefined;
     const own = areas.find(({ id }) => id === this.chosen.branchAreaId);
@@ -347,13 +355,13 @@ export class CheckoutDelivery {
       if (draft.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
       return { msg: NOT_RECOGNISED };
     }
-    // The area and slots known so far may do: the back end checks them again when the order is placed.
+    // Continue with the area and slots known so far. The back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
     if (draft.timesDetails?.branchArea ?? this.first) return undefined;
     return { msg: whatFailed(statusCode) };
   };
 
-  /** The slots of the area that was taken without the address. */
+  /** Loads the area and slots again without the address, which the back end doesn't recognise. */
   private async renewDefault(): Promise<void> {
     const { isDeliveryWithinDaysByTag } = this.config.retailer!;
     const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
@@ -376,14 +384,16 @@ export class CheckoutDelivery {
     return {};
   }
 
-  /** By what an area of any branch is found: the city, if it knows that. */
+  /**
+   * Returns a name by which the shopper can find the area: their city if the area has that name, otherwise its first.
+   */
   private nameOf(areaId?: number, city?: string): string | undefined {
     const areas = this.config.retailer!.branches.flatMap(branch => branch.areas ?? []);
     const { name, names = [] } = areas.find(({ id }) => id === areaId) ?? {};
     return names.find(each => each.name === city)?.name ?? names[0]?.name ?? name;
   }
 
-  /** Several places bear that address. */
+  /** Lets the shopper choose among several places that match the address, and finds the slots for the chosen one. */
   private async askWhich(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
     const details = this.draft.addressDetails;
     const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;
@@ -397,14 +407,14 @@ export class CheckoutDelivery {
     );
     if (!picked) return {};
     Object.assign(details, picked.address, { isSuggestedAddress: true });
-    // Until the shopper types another.
+    // Accept the address, so that the chosen place stays until the shopper changes a field.
     this.place.backup();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
   }
 
   /**
-   * Shoppers don't hear of branches: the one that delivers to the address takes over by itself. Also asked where the
-   * address step, whose form knows its own rules, was never open.
+   * Returns whether the app switches to the branch that delivers to the address without asking, because the retailer
+   * hides its branches. Loads the rules for addresses itself, because the address step may never have been open.
    */
   private async isBranchHidden(): Promise<boolean> {
     const retailer = this.config.retailer!;
@@ -414,12 +424,12 @@ export class CheckoutDelivery {
     return !(isEnabled ? isGMapWithZipCodeProvider : isZipCodeLookup);
   }
 
-  /** Not for who has left the checkout meanwhile. */
+  /** Moves the shopper to the area, unless they have left the checkout. */
   private async pass(area?: HandedArea): Promise<void> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
     if (area && !this.destroyRef.destroyed) await this.handOver.pass(area, { text1, city });
   }
 }
 
-/** A listed area has its slots by another name. */
+/** Returns the slots of an area. Areas in a list have them in `timesObject`. */
 const timesIn = ({ times, timesObject }: AreaTimes) => times ?? timesObject?.times;

@@ -13,7 +13,10 @@ import { OrderDraft } from '../order-draft';
 import type { BranchArea } from '../types';
 import { AREA_TYPES, slotQuery } from './slot-query';
 
-/** The area and slots with which a checkout begins: those of the order's own address, the shopper's, or the chosen area. */
+/**
+ * Loads the area and slots with which the checkout opens. A delivery uses the address of the unfinished order,
+ * otherwise the address in the shopper's account, otherwise the chosen area.
+ */
 export async function firstBranchArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
   const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
@@ -23,7 +26,7 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
     quietly(user.getUserSettings()),
     config.waitForInit(),
   ]).catch(() => []);
-  // Only now it is known what the shopper has changed on another device.
+  // This needs the settings loaded above, because the shopper may have changed them on another device.
   origin.forgetOutdated(method);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;

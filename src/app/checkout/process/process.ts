@@ -43,7 +43,7 @@ import { TimeCheck } from './time-check';
 
 const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
 
-/** The checkout: its steps one after another, and the button that leads on. */
+/** The frame of the checkout. Shows one step at a time, and the button that leads to the next one. */
 @Component({
   selector: 'checkout-process',
   imports: [CheckoutViewIndicator, OrderContents, StepFrame, TranslatePipe, UIView],
@@ -83,26 +83,26 @@ export class CheckoutProcessCtrl implements OnInit {
   private readonly sync = inject(CartSync);
   private readonly timeCheck = inject(TimeCheck);
 
-  /** The area and slots with which the checkout began. */
+  /** The area and its slots, loaded before the checkout opens. */
   readonly branchArea = input<BranchArea>();
 
-  /** Whether the chosen time may stay, once that is known. */
+  /** The result of the last check of the chosen time: whether the shopper keeps it. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
-  /** Analytics has heard of the step. */
+  /** Whether the current step has been reported to analytics. */
   private isCounted = false;
 
   constructor() {
     const { destroyRef, draft, events, root } = this;
     const { from, method } = this.globals.params as { from?: string; method?: CheckoutMethod };
     const transitions = inject(TransitionService);
-    // The account only borrows the map: no way to deliver is chosen by that.
+    // The account screen opens the checkout only for its map. The shopper hasn't chosen a delivery method then.
     if (from !== 'app.account') {
-      // Times of another way to deliver are none of this one.
+      // The chosen area and slot belong to the previous delivery method.
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
     const hasMoved = inject(DraftOrigin).follow(destroyRef);
-    // A club's card that another device brings changes the price, but takes nobody out of their order.
+    // If another device adds a loyalty card, don't reload the app while the checkout is open.
     void inject(Session).withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
 
@@ -112,7 +112,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
     replaceBars(() => this.hasBack);
     whenBack(async () => {
-      // Who pays in another app, or looks at the map, goes on there.
+      // Change nothing while the shopper is paying, perhaps in another app, or while the map is open.
       if (this.steps.isPlacing || this.isNativeMapOpening) return;
       if (this.isCartGone) this.exit();
       else if (await hasMoved()) await this.beginAnew();
@@ -121,7 +121,7 @@ export class CheckoutProcessCtrl implements OnInit {
     destroyRef.onDestroy(() => {
       followed();
       quietly(this.timeCheck.end());
-      // Whoever leaves the store's cart has their own again.
+      // After pick and go, this update of the cart brings the shopper's own cart back.
       if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) quietly(this.cart.init());
     });
   }
@@ -132,7 +132,7 @@ export class CheckoutProcessCtrl implements OnInit {
     void this.start();
   }
 
-  /** Not out of an order that is being placed: it would come all the same. */
+  /** Leaves the checkout. Does nothing while the order is being placed, because leaving wouldn't stop it. */
   protected readonly exit = (): void => {
     if (!this.steps.isPlacing) this.checkout.exit();
   };
@@ -141,11 +141,12 @@ export class CheckoutProcessCtrl implements OnInit {
     const { step } = this.steps;
     const { total } = this.sums.bill;
     if (!(await this.timeChecked)) return;
-    // The question for the age may still be on its way to the screen.
+    // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
     await this.ageCheck.answered;
-    // A change of the cart is still on its way.
+    // Wait until the server has all changes of the cart.
     if (!this.cart.isInStep) await cartSettledWithin(this.cart, this.events);
-    // By the browser's buttons or the circles another step may have come meanwhile, such as the one that orders.
+    // The shopper may have opened another step meanwhile, with the browser's buttons or the step indicator. If that is
+    // the summary, this tap must not place the order.
     if (this.destroyRef.destroyed || step !== this.steps.step) return;
     if (!this.cart.isInStep) return this.design.alert(whatFailed());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
@@ -154,7 +155,7 @@ export class CheckoutProcessCtrl implements OnInit {
     else await step?.nextView?.();
   };
 
-  /** There is a step before this one, or the choice of the way to deliver. */
+  /** Whether there is an earlier step, or a choice of the delivery method before the first step. */
   protected get hasBack(): boolean {
     return this.checkout.hasBeforeState || this.steps.position > 0;
   }
@@ -165,7 +166,7 @@ export class CheckoutProcessCtrl implements OnInit {
     else void this.steps.goTo(`${CHECKOUT}.before`);
   };
 
-  /** What the steps are called. */
+  /** The name of each step, to be translated. */
   protected get names(): Record<string, string | undefined> {
     return {
       [STEPS.ADDRESS]: this.draft.isDelivery ? 'Address' : 'Pickup',
@@ -180,7 +181,10 @@ export class CheckoutProcessCtrl implements OnInit {
     return name && translate(name);
   }
 
-  /** The step hasn't begun, or is being left, which may take its time; or what is to be ordered isn't priced yet. */
+  /**
+   * Whether the main button has to wait: for a step that is opening or being checked, for the order that is being
+   * placed, or in the summary for the prices of the cart.
+   */
   protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
     const { isInStep, isStuck } = this.sync;
@@ -188,28 +192,28 @@ export class CheckoutProcessCtrl implements OnInit {
     return !step || isPending || isPlacing || !isPriced;
   }
 
-  /** What is ordered stands beside the steps, unless the shop has yet to scan it. */
+  /** Whether the products appear beside the steps. With pick and go, the store may have yet to scan them. */
   protected get isCartShown(): boolean {
     return this.root.isWide && !this.draft.isPickAndGo;
   }
 
-  /** What is left to pay, once the shop has scanned what that is for. */
+  /** The amount left to pay. Undefined with pick and go, because the store may have yet to scan the products. */
   protected get total(): number | undefined {
     return this.draft.isPickAndGo ? undefined : leftToPay(this.sums.all);
   }
 
-  /** Gift cards and the like pay a part of it. */
+  /** The label of `total`. It tells whether gift cards, a voucher or an EBT card already pay a part of the order. */
   protected get totalText(): string {
     return this.total === toPay(this.sums.all) ? 'Total' : 'Balance to be paid';
   }
 
-  /** The back end has yet to price a line, such as the fee of the slot that was just chosen. */
+  /** Whether the back end has yet to price a change of the cart, such as the fee of a slot that was just chosen. */
   protected get isTotalPending(): boolean {
     const { changes, isStuck } = this.sync;
     return !isStuck && !changes.isEmpty;
   }
 
-  /** The store's cart was scanned so long ago that it isn't the shopper's any more. */
+  /** Whether the cart that the shopper scanned in the store has expired. Its barcode is stored for a few hours only. */
   private get isCartGone(): boolean {
     return this.draft.isPickAndGo && !this.orders.barcode;
   }
@@ -221,7 +225,7 @@ export class CheckoutProcessCtrl implements OnInit {
   protected get heading(): string | undefined {
     if (this.isNativeMapOpening) return undefined;
     if (!this.draft.isPickAndGo) return translate('checkout_title');
-    // Where that takes two lines, the cart has its own.
+    // Keeps each part together with non-breaking spaces, so that the cart number moves to the second line as a whole.
     const lines = [translate('pick_and_go_title'), `${translate('Cart no.')} ${this.orders.barcode}`];
     return lines.map(line => line.replaceAll(' ', '\u00a0')).join(' ');
   }
@@ -235,7 +239,7 @@ export class CheckoutProcessCtrl implements OnInit {
     return this.steps.isPaymentLast ? undefined : this.draft.paymentDetails?.paymentMethod;
   }
 
-  /** The phone's keyboard may lie over the field that it is for. */
+  /** Scrolls to the focused field, because the phone's keyboard may cover it. */
   protected async showField(): Promise<void> {
     await wait(100);
     const field = document.activeElement;
@@ -243,7 +247,7 @@ export class CheckoutProcessCtrl implements OnInit {
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
-  /** At the step where the shopper left the checkout, unless the address names one. */
+  /** Shows the retailer's notice. Then opens the step where the shopper left the checkout, unless the URL names one. */
   private async start(): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
@@ -253,7 +257,7 @@ export class CheckoutProcessCtrl implements OnInit {
     await steps.goTo(isEbt ? STEPS.PAYMENT : state);
   }
 
-  /** What the retailer tells everybody who is about to order. */
+  /** Shows the retailer's notice for shoppers who are about to order, if there is one. */
   private async showNotice(): Promise<void> {
     const markup = this.config.retailer?.settings.orderFinishedText;
     if (!markup) return;
@@ -261,9 +265,9 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
-  /** Another screen is shown; the browser's buttons may have led there. */
+  /** Adapts the checkout to the screen that has just opened, perhaps by the browser's buttons. */
   private follow(name: string): void {
-    // However soon the shopper goes on, each step has counted.
+    // Steps are reported to analytics when the cart is updated. The shopper may have left the last step before that.
     if (!this.isCounted) this.count();
     this.steps.step = undefined;
     this.isCounted = false;
@@ -271,21 +275,27 @@ export class CheckoutProcessCtrl implements OnInit {
     const { position: before } = this.steps;
     const position = (this.steps.position = checkoutViewIndex(name));
     if (position < 0) return;
-    // The checkout goes on there when the shopper comes back.
+    // A shopper who leaves the checkout and returns continues at this step.
     if (name !== STEPS.MAP) this.draft.state = name;
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
     this.timeChecked = this.checkTime();
   }
 
-  /** The order would go to where the shopper lived before, and their record take that back. */
+  /**
+   * Reopens the checkout, because the shopper's name, address or phone number has changed on another device. Otherwise
+   * the order would go to the old address, and that address would return to the shopper's account.
+   */
   private async beginAnew(): Promise<void> {
     await this.design.allClosed();
     if (this.steps.isPlacing || this.destroyRef.destroyed) return;
     await quietly(this.state.go(PROCESS, { method: this.draft.method }, { reload: CHECKOUT, location: 'replace' }));
   }
 
-  /** Who comes back after a night doesn't read only once the order is sent, or even paid, that its time has passed. */
+  /**
+   * Loads the slots again if they are old. If the chosen one is gone, the shopper has to choose another now, instead of
+   * learning it only after they have paid.
+   */
   private async renewTimes(): Promise<void> {
     const { delivery, steps } = this;
     const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position >= TIMES_INDEX;
@@ -295,24 +305,28 @@ export class CheckoutProcessCtrl implements OnInit {
     else if (stepToRepeat) await steps.goTo(stepToRepeat);
   }
 
-  /** What the chosen time changes in the cart; the shopper may choose another. */
+  /**
+   * Checks the cart for the chosen time, and tells the shopper what will be missing or cost more. If they need or want
+   * another time, opens the times step and returns false.
+   */
   private async checkTime(): Promise<boolean> {
     const { timesDetails } = this.draft;
     if (!timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
-      // The cart tells of a refusal itself. After an outage nobody knows what holds at that time.
+      // If the back end refuses the cart, the cart reports that itself. After an outage, the prices for that time are
+      // unknown.
       if (!isOutage(failure) || this.destroyRef.destroyed) return true;
       void this.design.alert(whatFailed());
       return false;
     });
     if (isRight) return true;
-    // What was pressed meanwhile ends here.
+    // A tap on the main button that is waiting for this check gets `false` and does nothing. Later taps don't wait.
     this.timeChecked = Promise.resolve(true);
     void this.steps.goTo(STEPS.TIMES);
     return false;
   }
 
-  /** What has come into the cart since the time was chosen, or has left it, may need another, or be too little. */
+  /** If the cart has changed since the time was checked, checks the minimum order total and the time again. */
   private async mayStillCome(): Promise<boolean> {
     if (!this.timeCheck.isOutdated) return true;
     if (this.draft.isDelivery && !(await this.delivery.isWorthIt())) return false;

@@ -8,14 +8,14 @@ import { translate } from '../../frame/filters/translate';
 import type { OrderDraft } from '../order-draft';
 import type { AddressDetails } from '../types';
 
-/** Of what type the areas are that have the slots. */
+/** For each delivery method, the type of the areas in which to search for slots. */
 export const AREA_TYPES: Record<CheckoutMethod, DeliveryType> = {
   delivery: DELIVERY_TYPES.DELIVERY,
   pickup: DELIVERY_TYPES.PICKUP,
   pickAndGo: DELIVERY_TYPES.PICK_AND_GO,
 };
 
-/** Asks for the areas and slots of the order's own address. */
+/** Returns the query for the areas and slots of the order. For a delivery, it contains the order's address. */
 export function slotQuery(draft: OrderDraft, cart: Cart, config: Config, placeId?: string): SlotQuery {
   const query = {
     cartId: cart.serverCartId,
@@ -36,7 +36,10 @@ export function slotQuery(draft: OrderDraft, cart: Cart, config: Config, placeId
   };
 }
 
-/** The map finds areas by one line of text; elsewhere the form has a street and a house number instead. */
+/**
+ * Returns the address as one line. If the maps service finds the area, the shopper has entered that line. Otherwise
+ * they have entered a street and a house number.
+ */
 export function addressLine({ text1, street, houseNumber }: AddressDetails, { retailer }: Config): string | undefined {
   return isMapMethod(retailer!) || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');
 }

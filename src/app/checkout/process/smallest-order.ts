@@ -6,23 +6,25 @@ import { succeeds } from '../../frame/succeeds';
 import { Orders } from '../../orders/orders';
 import { CartChecks } from '../cart-checks';
 
-/** What a cart has to be worth to be brought to an area. */
+/** Checks whether the cart reaches the minimum order total of an area. */
 @Injectable()
 export class SmallestOrder {
   private readonly checks = inject(CartChecks);
   private readonly config = inject(Config);
   private readonly destroyRef = inject(DestroyRef);
   private readonly user = inject(User);
-  /** Not while nobody can say. Asked at once, so that no step has to wait for it. */
+  /**
+   * Whether the shopper has ordered before. False if that can't be loaded. Loads early, so that no step has to wait.
+   */
   private readonly hasOrdered = inject(Orders)
     .getLastOrder({ fireAndForgot: true })
     .then(Boolean, () => false);
 
-  /** Whether the cart is worth it; the shopper is told when it isn't, unless they have left the checkout. */
+  /** Returns whether the cart reaches the minimum. If it doesn't, shows an alert, unless the checkout is closed. */
   async isReached({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
-    // A first order may be small there.
+    // The area's own minimum doesn't apply to the shopper's first order.
     const isFirst = !!deliveryMinimumCost && !(await this.hasOrdered);
     if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));

@@ -10,7 +10,7 @@ import { CheckoutSteps } from './steps';
 
 const { ADDRESS, TIMES, PAYMENT, SUMMARY, MAP } = STEPS;
 
-/** The checkout on one of its steps. */
+/** Opens one of the checkout's steps. */
 async function on(name: string, validateView?: CheckoutStep['validateView'], user = {}) {
   const alert = vi.fn(async () => undefined);
   const names = ['app', 'app.cart', 'app.cart.checkout', PROCESS, ...Object.values(STEPS)];
@@ -34,18 +34,18 @@ async function on(name: string, validateView?: CheckoutStep['validateView'], use
 }
 
 it.each([
-  ['a step that is right', TIMES, PAYMENT, undefined, PAYMENT],
-  ['a step that is wrong', TIMES, PAYMENT, { msg: 'No' }, TIMES],
-  ['a wrong one backwards', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
-  ['a wrong one to the map', ADDRESS, MAP, { msg: 'No' }, MAP],
-  ['a wrong one past others', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
-])('leaving %s', async (_, from, to, refusal, expected) => {
+  ['opens the next step if the current one has no problem', TIMES, PAYMENT, undefined, PAYMENT],
+  ['shows an alert and stays if the current step has a problem', TIMES, PAYMENT, { msg: 'No' }, TIMES],
+  ['opens an earlier step even if the current one has a problem', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
+  ['opens the map even if the address step has a problem', ADDRESS, MAP, { msg: 'No' }, MAP],
+  ['shows an alert and stays even if the shopper skips steps', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
+])('%s', async (_, from, to, refusal, expected) => {
   const { go, at, alert } = await on(from, () => refusal);
   await go(to);
   expect([at(), alert.mock.calls.length]).toEqual([expected, refusal && expected === from ? 1 : 0]);
 });
 
-it('while a step is being checked nothing moves, and then the move is made without another check', async () => {
+it('no other step opens while the current one is being checked, and the next one opens after a single check', async () => {
   let settle!: () => void;
   const validateView = vi.fn(() => new Promise<void>(resolve => (settle = resolve)));
   const { go, at, steps } = await on(TIMES, validateView);
@@ -60,7 +60,7 @@ it('while a step is being checked nothing moves, and then the move is made witho
 it.each([
   [undefined, PAYMENT],
   [{}, TIMES],
-])('a check that fails with %o leads to %s', async (reason, expected) => {
+])('if the check of the times step rejects with %o, the shopper ends up at %s', async (reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
@@ -72,7 +72,7 @@ it.each([
   ['on credit', true, TIMES, 'nextView', SUMMARY],
   ['on credit', true, SUMMARY, 'previousView', TIMES],
   ['on credit', true, TIMES, 'previousView', ADDRESS],
-] as const)('who buys %s (%s) is led from %s by %s to %s', async (_, isCreditCustomer, from, button, expected) => {
+] as const)('for a shopper who pays $0, $3 of $2 opens $4', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.begin({});

@@ -11,7 +11,7 @@ import { tellProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
 
 /**
- * Leads through the steps of the checkout. A step says what the buttons do as long as it is on the screen:
+ * Moves the shopper through the steps of the checkout. Each step defines what the buttons do while it is open:
  *
  *     private readonly steps = inject(CheckoutSteps);
  *
@@ -22,8 +22,8 @@ import type { CheckoutStep, ValidationResult } from '../types';
  *       });
  *     }
  *
- * A step that misses what an earlier one asks sends the shopper there with `goTo(..., { isCorrection: true })`. The shopper
- * leaves a step forwards only when all is right there.
+ * A step that needs data from an earlier one sends the shopper back with `goTo(..., { isCorrection: true })`. The
+ * shopper can only continue to a later step if `validateView` finds no problem.
  */
 @Injectable()
 export class CheckoutSteps {
@@ -36,15 +36,15 @@ export class CheckoutSteps {
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
-  /** The one on the screen; none until it has begun. */
+  /** The step on the screen. Undefined until the step has called `begin`. */
   step?: CheckoutStep;
-  /** Where it stands among the others; -1 before the first. */
+  /** The index of the current step. -1 if no step is open yet. */
   position = -1;
-  /** The step is being checked: it stays on the screen until that is known. */
+  /** Whether the current step is being checked. No other step can open until then. */
   isPending = false;
-  /** The order is being placed: the shopper stays where they are. */
+  /** Whether the order is being placed. No other step can open meanwhile. */
   isPlacing = false;
-  /** The move that comes next has been checked. */
+  /** Whether the next change of step has been checked already. */
   private hasPassed = false;
 
   constructor() {
@@ -53,34 +53,37 @@ export class CheckoutSteps {
     this.destroyRef.onDestroy(() => checked());
   }
 
-  /** Who buys on credit pays after the order, and isn't asked how. */
+  /** Whether the shopper buys on credit. They pay after the order, so there is no payment step. */
   get isPaymentLast(): boolean {
     return this.user.isCreditCustomer;
   }
 
-  /** The steps through which the shopper is led. */
+  /** The steps that the shopper has to complete, in their order. The map isn't one of them. */
   get asked(): string[] {
     const { MAP, PAYMENT } = STEPS;
     return Object.values(STEPS).filter(name => name !== MAP && !(name === PAYMENT && this.isPaymentLast));
   }
 
-  /** The order is placed from this step. */
+  /** Whether the current step is the last one, where the main button places the order. */
   get isLast(): boolean {
     return this.globals.current.name === STEPS.SUMMARY;
   }
 
-  /** A step has come on the screen. */
+  /** Registers a step that has just opened. Also asks the shopper to accept the shipping terms, if there are any. */
   begin(step: CheckoutStep): void {
     const nextView = () => this.goTo(this.asked.find(name => checkoutViewIndex(name) > this.position)!);
     const previousView = () => this.goTo(this.asked.findLast(name => checkoutViewIndex(name) < this.position)!);
-    // The frame around it may be half drawn.
+    // Angular may be rendering the frame around the step, whose buttons depend on this value.
     queueMicrotask(() => (this.step = { nextView, previousView, ...step }));
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
 
-  /** "Back" doesn't lead to a step that is left by a correction, nor to one after that which shows. */
+  /**
+   * Opens a step. "Back" won't return to the current step if the new one comes before it, or with `isCorrection`, which
+   * is for steps that can't be shown yet.
+   */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
-    // It begins while the move that leads to the wrong step is ending.
+    // The step that can't be shown calls this while the router is still opening it.
     if (isCorrection) await quietly(this.globals.transition?.promise);
     const isReturn = checkoutViewIndex(name) < this.position;
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS, isReturn });
@@ -100,18 +103,21 @@ export class CheckoutSteps {
     return false;
   }
 
-  /** Makes the move again once the step has turned out to be right. */
+  /**
+   * Waits for the check of the current step. If it finds no problem, repeats the transition that `check` has stopped.
+   */
   private async moveAfter(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
     this.isPending = true;
-    // "Back" may lead to a later step. Repeated as a step on, it would lead there again and again.
+    // The browser's "back" may lead to a later step. If that got a new history entry, the next "back" would return to
+    // the current step, and the one after it to the later step again, without end.
     const location = this.address.isStepBack(transition) ? 'replace' : true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);
       return reason;
     });
-    // The router makes no move twice at once.
+    // The router ignores a transition that equals the one in progress.
     await quietly(transition.promise);
-    // Nor any under a message, which it would close unread.
+    // An open dialog would stop the transition, and be closed by it before the shopper has read it.
     await this.design.allClosed();
     this.isPending = false;
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;

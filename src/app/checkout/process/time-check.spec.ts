@@ -17,7 +17,7 @@ const at = (slot: object): TimesDetails => ({
 const regular = at({ to: '2026-03-02T10:00:00Z' });
 const open = at({});
 
-/** Checks a cart that costs 50 today, and at the delivery what is said here. */
+/** Checks a cart that costs 50 today, and `then` at the time of the delivery. */
 async function check(
   times: TimesDetails,
   {
@@ -66,27 +66,22 @@ async function check(
 const travel = { date: new Date('2026-03-02T10:00:00Z') };
 
 it.each([
-  ['a slot prices the cart for its end', regular, {}, { asked: 0, travel: { ...travel, override: false }, saved: 1 }],
+  ['prices the cart for the slot’s end', regular, {}, { asked: 0, travel: { ...travel, override: false }, saved: 1 }],
   [
-    'what costs more then is told, and accepted',
+    'asks the shopper if the cart costs more at that time, and keeps the price if they accept',
     regular,
     { then: 60 },
     { asked: 1, travel: { ...travel, override: true }, saved: 2 },
   ],
+  ['has the cart priced for today if the slot has no end', open, { then: 60 }, { asked: 0, travel: null, saved: 1 }],
   [
-    'a time without an end takes the date of an earlier choice away',
-    open,
-    { then: 60 },
-    { asked: 0, travel: null, saved: 1 },
-  ],
-  [
-    'so does a shop that grants promotions at the charge',
+    'has the cart priced for today if promotions are granted when the order is charged',
     regular,
     { then: 60, settings: { specialsCalculationTime: '2' } },
     { asked: 0, travel: null, saved: 1 },
   ],
   [
-    'who has left the checkout meanwhile is asked nothing',
+    'opens no dialog if the shopper leaves the checkout during the check',
     regular,
     { then: 60, isLeft: true },
     { asked: 0, travel: null, saved: 2 },
@@ -95,28 +90,28 @@ it.each([
   expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });
 });
 
-it('the shopper may choose another time instead', async () => {
+it('returns false if the shopper would rather choose another time', async () => {
   expect((await check(regular, { then: 60, answer: false })).isRight).toBe(false);
 });
 
-describe('a cart that has grown since the time was chosen', () => {
+describe('if the cart has changed since the slot was chosen', () => {
   const tooMany = { isUnderQuantityLimit: false };
   it.each([
     { type: 2, limits: tooMany, says: /limited to 12 items/ },
     { type: 2, limits: { isEnabled: false }, says: /express items only/ },
     { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
-    // Where express delivery is a way of its own, this one isn't it.
+    // If express delivery is a mode of the shop, slots of type 2 don't count as express.
     { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
     { type: 1, limits: tooMany, says: /^$/ },
     { type: 2, limits: {}, says: /^$/ },
-  ])('may no longer come in a slot of type $type: $says', async ({ type, says, ...setup }) => {
+  ])('slot type $type, $limits, express mode $isOffered: alert matches $says', async ({ type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);
     expect(isRight).toBe(!told);
   });
 });
 
-it('a time has to be checked again once the cart holds something else', async () => {
+it('a check is outdated as soon as the cart changes', async () => {
   await check(regular);
   const timeCheck = TestBed.inject(TimeCheck);
   expect(timeCheck.isOutdated).toBe(false);

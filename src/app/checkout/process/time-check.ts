@@ -14,7 +14,7 @@ import { isSellOnDate } from '../../cart/stock';
 import { ExpressFit } from '../times/express-fit';
 import type { TimesDetails } from '../types';
 
-/** Prices the cart for the time at which it is to come, and shows what won't hold then. */
+/** Has the cart priced for the chosen delivery time, and tells the shopper what will be missing or cost more. */
 @Injectable()
 export class TimeCheck {
   private readonly cart = inject(Cart);
@@ -23,17 +23,17 @@ export class TimeCheck {
   private readonly events = inject(Events);
   private readonly fit = inject(ExpressFit);
   private readonly sales = inject(IrrelevantSales);
-  /** How many times have been chosen, or given up: only the last one counts. */
+  /** Counts the checks and the calls of `end`, so that a check knows whether it is still the latest. */
   private choices = 0;
-  /** What the cart held when the last time was found right for it. */
+  /** The quantities in the cart at the end of the last check, as JSON text. */
   private checked?: string;
 
-  /** Another device may have put more into the cart since, or taken something out. */
+  /** Whether the cart has changed since the last check, perhaps on another device. */
   get isOutdated(): boolean {
     return this.checked !== undefined && this.checked !== this.held;
   }
 
-  /** Answers false when it takes another time, or the shopper would rather have one. Fails when the cart can't be priced. */
+  /** Returns false if the shopper needs or wants another time. Rejects if the back end can't price the cart. */
   async check(times: TimesDetails): Promise<boolean> {
     const isRight = await this.find(times);
     this.checked = this.held;
@@ -47,7 +47,7 @@ export class TimeCheck {
   private async find(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
-    // The cart may have grown since.
+    // The cart may have become too large for an express slot since the shopper chose it.
     const misfit = this.fit.findProblem(times.deliveryTime);
     if (misfit) {
       await design.alert(misfit);
@@ -69,8 +69,8 @@ export class TimeCheck {
   }
 
   /**
-   * Has the back end price the cart for the end of the slot. Answers false when the price doesn't depend on that, or the
-   * promotions are granted only when the order is charged: then it is priced for today.
+   * Has the back end price the cart for the end of the slot, and returns true. If the slot has no end, or if promotions
+   * are granted only when the order is charged, has the cart priced for today instead, and returns false.
    */
   private async priceFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
     const date = deliveryDay?.date;
@@ -84,12 +84,12 @@ export class TimeCheck {
     return true;
   }
 
-  /** What isn't sold on that day. */
+  /** Returns the lines with products that aren't sold on that day. */
   private unsold(day: Date): CartLine[] {
     return this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
   }
 
-  /** All that can't be had then, and what the cart costs without it. */
+  /** Returns what won't be available on that day, and the total of the cart without the missing products. */
   private async findMissing(day: Date, isPricedForThen: boolean): Promise<Unavailable> {
     const { cart } = this;
     const lines = this.unsold(day);
@@ -97,7 +97,7 @@ export class TimeCheck {
     const { specials, gifts } = endedGifts(changed, day);
     const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
     const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
-    // Of what isn't a coupon there is nothing to show.
+    // The others are gifts for which the back end knows no coupon, so there is nothing to show.
     const coupons = known.filter(each => 'id' in each);
     const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
     return { lines, specials, coupons, potentialCartTotal };
@@ -111,7 +111,7 @@ export class TimeCheck {
     return (lines.length > 0 || isDearer) && (isNamed || !isNewDesign);
   }
 
-  /** There is no time any more for which the cart is to be priced. */
+  /** Has the cart priced for today again. If a check is in progress, it won't open its dialog any more. */
   end(): Promise<void> {
     this.choices++;
     return this.priceForToday();
@@ -127,7 +127,9 @@ export class TimeCheck {
     return savedInTheEnd(this.cart, this.events, saving);
   }
 
-  /** Answers whether the shopper goes on without it. What they take out meanwhile goes from the list. */
+  /**
+   * Asks the shopper whether to continue without the unavailable products. The open dialog follows changes of the cart.
+   */
   private async ask(unavailable: Unavailable, findMissing: () => Promise<Unavailable>): Promise<boolean> {
     const load = () =>
       import('../../cart/dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);

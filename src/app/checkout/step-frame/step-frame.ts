@@ -17,12 +17,12 @@ import { Root } from '../../frame/root';
 import { IconButton } from '../../frame/widgets/icon-button';
 
 /**
- * Stands around steps that end in an order, or in the change of one: a heading, the ways back and out, and the button that
- * leads on. One without anything to do isn't there.
+ * The frame around the steps for placing or changing an order. It has a heading, the buttons "Back" and "Exit", and the
+ * main button, which leads to the next step. Buttons without a function aren't shown.
  *
  *     <step-frame heading="Update order" button="Next" [back]="back" [forward]="forward">
  *       <ol steps>…</ol>       below the heading
- *       <p beside>…</p>        with the button, where the window has room for two columns
+ *       <p beside>…</p>        in the footer, before the main button
  *       <ui-view />            the step
  *     </step-frame>
  */
@@ -33,30 +33,30 @@ import { IconButton } from '../../frame/widgets/icon-button';
   styleUrl: './step-frame.scss',
 })
 export class StepFrame {
-  /** None over a map, which has only a way back. */
+  /** Missing above a map, which has only the button "Back". */
   readonly heading = input<string>();
-  /** The name of the step. The keyboard begins there, and a screen reader says so. */
+  /** The name of the step. When it changes, the step gets the focus, so that screen readers read the name. */
   readonly step = input<string>();
   readonly back = input<() => unknown>();
   readonly exit = input<() => unknown>();
-  /** It takes one press at a time, and shows that it works until the answer settles. */
+  /** Called by the main button, which then looks busy and ignores taps until the returned promise settles. */
   readonly forward = input<() => unknown>();
-  /** What the button that leads on says. */
+  /** The text of the main button. */
   readonly button = input.required<string>();
-  /** The id of the step's form, whose last field leads on by Enter. */
+  /** The id of the step's form. Enter in one of its fields clicks the main button. */
   readonly form = input<string>();
-  /** What is to be paid. */
+  /** The amount to pay. */
   readonly total = input<number>();
-  /** It is about to change: what it was before isn't shown. */
+  /** Whether the total is about to change. Until then, a placeholder covers the old one. */
   readonly isTotalPending = input(false);
   readonly totalText = input('Total');
-  /** What a screen reader says, each time that it has changed. */
+  /** The total for screen readers, which read every change. It skips values that are about to change. */
   protected readonly settledTotal = linkedSignal<number | undefined, number | undefined>({
     source: this.total,
     computation: (total, before) => (this.isTotalPending() ? before?.value : total),
   });
   readonly isDisabled = input(false);
-  /** Something else is to end before the shopper can go on. */
+  /** Whether the shopper can't continue yet, because something else has to finish first. */
   readonly isBusy = input(false);
   isWorking = false;
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
@@ -65,14 +65,15 @@ export class StepFrame {
   constructor() {
     effect(() => {
       if (!this.step()) return;
-      // The button that leads on stands where it stood, and leads further now.
+      // The main button is still at the same place, but now belongs to the new step. Ignore the second of two quick
+      // taps.
       stopSecondTap();
-      // The name has yet to be written to the element.
+      // Angular has yet to write the new name to the element.
       setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
   }
 
-  /** From a field without a form whose key says "go", as from the last one of a form. */
+  /** Clicks the main button after Enter in a field outside a form, if the phone's keyboard labels that key "go". */
   protected leadOn(field: EventTarget | null): void {
     if (field instanceof HTMLInputElement && field.enterKeyHint === 'go' && !field.form) {
       this.onward()?.nativeElement.click();
@@ -91,12 +92,12 @@ export class StepFrame {
 }
 
 /**
- * For the screen that has such a frame: the frame's buttons stand in the place of the shop's, and what was ordered there
- * stays to be seen until the shopper is thanked, though the cart is the next one's by then.
+ * Hides the shop's footer and "Back" button while the calling screen is open, because its `step-frame` has its own.
+ * Also stops updating the screen while the confirmation of an order opens, so that it doesn't show the next cart.
  */
 export function replaceBars(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
-  // The shop's may have been drawn just before.
+  // Angular may have just rendered the shop's footer and header, which depend on these values.
   queueMicrotask(() => Object.assign(root, { footer: false, hasOwnBack: hasBack }));
   const hold = (told: Promise<void>) => {
     const release = () => view.reattach();

@@ -8,7 +8,7 @@ import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { CheckoutDelivery } from '../process/delivery';
 import type { OrderRequest } from './types';
 
-/** Lets the shopper pay in the Bit wallet. The back end places the order once that is done. */
+/** Lets the shopper pay in the Bit wallet. The back end places the order as soon as they have paid. */
 @Injectable()
 export class BitCheckout {
   private readonly api = inject(Api);
@@ -18,17 +18,17 @@ export class BitCheckout {
   private readonly session = inject(Session);
   private readonly waiting = inject(WaitingWindow);
 
-  /** Fails when the wallet doesn't open: nothing was paid then. */
+  /** Opens the wallet. Rejects if the back end can't begin the payment. Nothing has been paid then. */
   async pay(request: OrderRequest): Promise<void> {
     const url = await this.begin(request);
     if (globalThis.nativeShell) window.open(url, '_system');
-    // A blocked window leaves this one: the payment's key outlives that.
+    // If the browser has blocked the new window, the wallet replaces this page. The payment's key stays on the device.
     else (this.waiting.take() ?? window).location.href = url;
   }
 
   private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
-    // A window of an earlier press may still be open: nobody pays in both.
+    // The wallet may still be open after an earlier tap. Cancel that payment, so that the shopper can't pay twice.
     await this.external.abandon();
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {

@@ -3,7 +3,7 @@ import { Cart } from '../../cart/cart';
 import { LatestOrder } from './latest-order';
 import type { OrderRequest } from './types';
 
-/** The app, which may have been loaded anew. */
+/** Opens the app, or reloads it. */
 function openShop(): LatestOrder {
   TestBed.resetTestingModule().configureTestingModule({ providers: [{ provide: Cart, useValue: {} }] });
   return TestBed.inject(LatestOrder);
@@ -11,7 +11,7 @@ function openShop(): LatestOrder {
 
 beforeEach(() => localStorage.clear());
 
-it('an order whose answer comes after a reload is still known, and one of another cart isn’t', () => {
+it('after a reload, finds the sent order by its cart, and has stored no payment token', () => {
   const request = { cartId: 9, friendlyName: 'Rosa', payments: [{ methodId: 2, token: 'secret' }] };
   openShop().note(request as unknown as OrderRequest, 100);
   expect(JSON.stringify(localStorage)).not.toContain('secret');

@@ -10,24 +10,27 @@ import type { OrderRequest } from './types';
 const KEY = 'latestCheckoutData';
 
 interface SentOrder extends OrderRequest {
-  /** Once it is one. */
+  /** Missing until the order is placed. */
   orderId?: number;
   isDelivery: boolean;
-  /** What led to it. */
+  /** The campaign that led the shopper to the shop, for analytics. */
   campaign?: CartMetaData;
-  /** Both only until the app is loaded anew. */
+  /** This and `total` aren't stored on the device, so they are missing after a reload. */
   timesDetails?: TimesDetails;
   total?: number;
 }
 
-/** The order that this device has last sent, for the screen that confirms it and for the shopper's record. */
+/** Remembers the last order that this device has sent, for the confirmation screen and for the shopper's account. */
 @Injectable({ providedIn: 'root' })
 export class LatestOrder {
   private readonly cart = inject(Cart);
   private readonly draft = inject(OrderDraft);
   private last?: SentOrder;
 
-  /** It is about to leave, without what could pay again. The page may be loaded anew before there is an answer. */
+  /**
+   * Stores an order that is about to be sent, because the page may reload before the response arrives. Leaves out
+   * whatever could be used for another payment.
+   */
   note(request: OrderRequest, total: number): void {
     const { cartMetaData: campaign } = this.cart;
     const { isDelivery, timesDetails } = this.draft;
@@ -35,18 +38,18 @@ export class LatestOrder {
     this.store({ ...request, payments, isDelivery, campaign, timesDetails, total });
   }
 
-  /** The cart has become that order. Another tab may have kept it already, and told analytics of it. */
+  /** Adds the id to the stored order once its cart has been ordered, unless another tab has already done so. */
   keep(orderId: number, cartId?: number): void {
     const sent = this.known.find(each => !each.orderId && each.cartId === cartId);
     if (sent && !this.find(orderId)) this.store({ ...sent, orderId });
   }
 
-  /** Nothing of any other order. */
+  /** Returns the order with this id, if this device has sent it last. */
   find(orderId: number): SentOrder | undefined {
     return this.known.find(each => each.orderId === orderId);
   }
 
-  /** It tells the shopper's name, phone and address. */
+  /** Removes the order from the device, because it contains the shopper's name, phone number and address. */
   forget(): void {
     this.last = undefined;
     onDevice.removeItem(KEY);

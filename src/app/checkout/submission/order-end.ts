@@ -29,7 +29,7 @@ import type { PlacedOrder } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** An order is placed or changed. Settles when the shopper has heard of it. */
+    /** An order was placed or changed. The promise settles when the shopper has been told. */
     'order.telling': Promise<void>;
   }
 }
@@ -38,13 +38,13 @@ type Ordered = Partial<Pick<Attempt, 'cartId' | 'quantities'>>;
 
 type News = [screen: string, params: RawParams, title: string];
 
-/** So long the shopper waits to hear of an order that was found. */
+/** How long to wait for the details of an order that was found, in milliseconds. */
 const ORDER_WITHIN = 5000;
 const FINISH = 'app.cart.checkout.finish';
 const CHANGED = 'app.cart.order-update.finish';
 const APPROVED = 'app.user-confirmation.update.finish';
 
-/** The cart has become an order, or the change of one: the shopper hears of it, and begins another. */
+/** Confirms an order that was placed or changed, and prepares the app for the next one. */
 @Injectable({ providedIn: 'root' })
 export class OrderEnd {
   private readonly cart = inject(Cart);
@@ -63,7 +63,7 @@ export class OrderEnd {
   async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
     const { dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
-    // One order is one purchase, however many tabs find it.
+    // Several tabs may find the same order, but analytics must get it only once.
     const isKnown = !!this.latest.find(id);
     const isTold = orderExists || isKnown;
     const purchase = purchaseOf(this.cart, draft, id);
@@ -71,7 +71,7 @@ export class OrderEnd {
     events.emit('checkout', order);
     forgetTypedTexts();
     forgetTypedComponents();
-    // The page may be loaded anew before the shopper has heard of the order.
+    // Removes the entered details now, because the page may reload before the confirmation appears.
     dropDetails();
     this.orders.barcode = null;
     this.latest.keep(id, attempt.cartId);
@@ -88,37 +88,37 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.begin();
-    // The step that has just closed has kept them once more.
+    // The last step has stored the entered details again when it closed.
     dropDetails();
     await isNoted;
     void this.user.refresh();
   }
 
-  /** The order, or the change of one, whose answer was lost. */
+  /** Confirms an order, or the change of one, whose request had got no response. */
   async showFound(found: FoundOrder): Promise<void> {
     if (!found.orderId) {
       const id = found.foundId!;
       const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
       const order = await quietly(Promise.race([asked, wait(ORDER_WITHIN)]));
-      // Another device may have ordered the same cart, and more in it than this one had sent.
+      // Another device may have ordered this cart with more products than this device knew of.
       const quantities = order?.lines ? { ...found.quantities, ...quantitiesOf(order) } : found.quantities;
       return this.show({ id, isCreditCardLoyalty: null, orderExists: true }, { ...found, quantities });
     }
     const { orderId: order, cartId, total: totalAmount } = found;
-    // Nobody has ended its edit yet.
+    // If the order was edited in a cart, that edit hasn't ended yet.
     await this.showChange({ order, totalAmount }, cartId ? () => this.carts.save(found) : undefined);
   }
 
   /**
-   * A placed order has changed. If that was done in the cart, its edit ends first, which may take its time. A receipt is a
-   * screen that says more, as long as the app isn't loaded anew.
+   * Confirms the change of a placed order. If the order was edited in the cart, `endEdit` ends the edit first.
+   * `receipt` is the name of a more detailed screen, which opens instead of the usual one unless the page reloads.
    */
   async showChange(params: RawParams, endEdit?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const title = `${translate('Your order')} ${translate('has been updated')}`;
     await this.tell([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
   }
 
-  /** The page was loaded anew before the shopper had heard of it. */
+  /** Confirms an order or change that the shopper hasn't been told about, because the page reloaded too early. */
   async showUntold(): Promise<void> {
     const untold = tryParseJson<News | FoundOrder | null>(inTab.getItem(UNTOLD_ORDER), null);
     if (Array.isArray(untold)) await this.tell(untold);
@@ -131,7 +131,10 @@ export class OrderEnd {
     return told;
   }
 
-  /** Where the screen doesn't open, a message says it: who hears nothing takes the order for failed. */
+  /**
+   * Opens the confirmation screen, or shows an alert if it can't be loaded. Otherwise the order would seem to have
+   * failed.
+   */
   private async lead(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const [screen, params, title] = news;
     inTab.setItem(UNTOLD_ORDER, JSON.stringify(news));
@@ -143,18 +146,21 @@ export class OrderEnd {
     if (this.state.includes('app.cart')) await this.goTo('app.cart');
   }
 
-  /** Answers whether the screen has opened. */
+  /** Opens a screen in place of the current one. Returns whether that succeeded. */
   private async goTo(screen: string, params: RawParams = {}): Promise<boolean> {
-    // A message would refuse the move.
+    // An open dialog would stop the router.
     await this.design.allClosed();
-    // There is no way back into an order that is placed.
+    // `replace` keeps "back" from returning to the checkout of an order that is already placed.
     const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });
-    // The checkout may just be leading to another of its steps, which there is nothing left for: once more, then.
+    // The checkout may open another of its steps at the same moment, which cancels this transition. Try once more then.
     const again = ({ type }: Rejection) => (type === RejectType.SUPERSEDED ? go() : Promise.reject());
     return succeeds(go().catch(again));
   }
 
-  /** What was put in since the order left is the next cart. One that has been begun already stays as it is. */
+  /**
+   * Begins the next cart with the products that were added after the order was sent, unless there is a next cart
+   * already.
+   */
   private beginCart({ cartId, quantities }: Ordered): void {
     const { cart } = this;
     if (!cartId || cartId === cart.serverCartId) beginNextCart(cart, quantities);

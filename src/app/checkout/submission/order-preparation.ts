@@ -17,7 +17,7 @@ import { orderRequest } from './order-request';
 import { type Approval, PaymentPages, branchAddress } from '../../payments/payment-pages';
 import type { OrderRequest } from './types';
 
-/** Makes an order of what the shopper has said, and asks for what it still needs. */
+/** Creates the order request from what the shopper has entered, and checks whether they can order. */
 @Injectable()
 export class OrderPreparation {
   private readonly chosen = inject(ChosenArea);
@@ -33,14 +33,17 @@ export class OrderPreparation {
   private readonly state = inject(StateService);
   private readonly sums = inject(OrderSums);
 
-  /** The order as things stand. */
+  /** Returns the request for the order as it is now. */
   request(): OrderRequest {
     const { cart, chosen, config, draft, form, sums } = this;
     const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);
     return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
   }
 
-  /** Whether nothing keeps the shopper from ordering. */
+  /**
+   * Returns whether the shopper can order: their credit must be sufficient, and a pick-and-go cart must have been
+   * scanned. Adds the barcode of that cart to the request.
+   */
   async mayOrder(request: OrderRequest): Promise<boolean> {
     if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;
     if (!this.draft.isPickAndGo) return true;
@@ -48,18 +51,18 @@ export class OrderPreparation {
     return !!request.barcode;
   }
 
-  /** Notes what analytics knows of the shopper. Answers whether they go on. */
+  /** Adds the data of analytics to the request. Returns false if the order has been cancelled meanwhile. */
   async complete(request: OrderRequest): Promise<boolean> {
     await this.addAnalytics(request);
-    // The shopper may have logged out, or begun anew.
+    // The draft is empty if the shopper has logged out or started a new order.
     return !!this.draft.paymentDetails;
   }
 
-  /** The pages on which it is paid. */
+  /** Returns the payments that the shopper has to approve on a page of their own, such as a wallet. */
   approvals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
-    // The card's page gets the request itself: a copy would lack what is added to it until then.
+    // Don't copy the request: more data is added to it before the card's page opens, which sends all of it.
     return this.pages.approvals(request.payments, {
       isRememberCardsMode: this.sums.isRememberCardsMode,
       creditCard: paymentDetails?.creditCard,
@@ -76,7 +79,7 @@ export class OrderPreparation {
     return undefined;
   }
 
-  /** Whether the shopper knows what gift cards don't pay, and goes on. */
+  /** If gift cards can't pay for some products, tells the shopper. Returns whether they want to continue. */
   async askAboutGiftCards(): Promise<boolean> {
     const answer = await askAboutExclusion(this.draft.paymentDetails ?? {}, this.config, this.design);
     if (answer === 'return-list') this.state.go('app.cart');
@@ -100,7 +103,7 @@ export class OrderPreparation {
     } catch {
       metaData = JSON.stringify({ gaParams: { err: 'json' } });
     }
-    // Cookies from before a refusal aren't read either.
+    // If the shopper has refused analytics, the back end must not use older analytics cookies either.
     const includeGaCookies = gaParams.ga_gc !== false;
     Object.assign(request, { metaData, savePreviousMetaData: true, includeGaCookies });
   }

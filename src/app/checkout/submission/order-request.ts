@@ -10,7 +10,7 @@ import type { OrderDraft } from '../order-draft';
 import type { EbtCalculatedAmounts } from '../../payments/types';
 import type { OrderAddress, OrderRequest } from './types';
 
-/** All that an order says but its cart and payments. */
+/** Returns the data of an order for the back end, except its cart and its payments. */
 export function orderRequest(
   draft: OrderDraft,
   form: AddressForm,
@@ -45,14 +45,14 @@ export function orderRequest(
   };
 }
 
-/** Whoever brings the order has only the pin to go by where no known place goes with it. */
+/** Returns the address of a delivery. Marks it if only a pin on the map tells where it is. */
 function deliveryAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
   const address = orderAddress(draft, form, config);
   const isPin = isMapMethod(config.retailer!) && !!address.lat && !!address.lng && !address.externalPlaceId;
   return { ...address, isNewAddressVersion: true, ...(isPin && { isDropPinAddress: true }) };
 }
 
-/** The address as the back end keeps it. One that was marked on the map has no street of its own. */
+/** Returns the address in the format of the back end. An address pinned on the map has no separate street. */
 function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
   const { addressDetails = {}, isDelivery } = draft;
   const address: Address = { id: addressDetails.addressId, ...wholeAddress(addressDetails) };
@@ -65,7 +65,7 @@ function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): Ord
   return { ...address, externalPlaceId: address.externalPlaceId || null };
 }
 
-/** A carrier takes it, or it comes in a slot. */
+/** Returns the carrier of a shipped order, or the slot of any other order. */
 function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
   const { deliveryChoice, deliveryDay, deliveryTime, asap, shippingCarrierCode } = timesDetails;
   if (deliveryChoice === DELIVERY_CHOICES.SHIPPING) {
@@ -76,7 +76,7 @@ function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
   return { ...slot, asapPreference: asap, shippingCarrierCode };
 }
 
-/** Some branches leave the picking to another shop. */
+/** Returns the store that packs the order, if the branch leaves that to another store. */
 function pickedBy({ retailer }: Config, { branch }: ChosenArea): Partial<OrderRequest> {
   const linked = retailer!.linkedStores?.find(({ id }) => id === branch?.id);
   if (!linked) return {};

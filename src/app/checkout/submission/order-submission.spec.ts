@@ -34,7 +34,7 @@ const placed = { id: 7, isCreditCardLoyalty: false };
 const eligible = { totalWithoutTax: 90, totalWithTax: 90, depositWithTax: 0 };
 const existing = { statusCode: 409, response: { error: 'Already checked out', orderId: 7 } };
 
-/** Submits an order whose checkout requests are answered so, one after another. */
+/** Submits an order. `answers` are the responses to the requests that place it, one after another. */
 async function submit(
   answers: Answer[],
   paymentDetails: PaymentDetails = { paymentMethod: 'CreditCard' },
@@ -45,10 +45,10 @@ async function submit(
     shown = 100,
     isGivenUp = false,
     isOrderedOnPage = false,
-    /** The PIN pages that the shopper goes through before leaving one. */
+    /** How many PINs the shopper enters before they cancel. */
     pins = Infinity,
     meanwhile = (_cart: { total: object; serverCartId?: number }): void => undefined,
-    /** While analytics is waited for, between paying and sending. */
+    /** Called while the data of analytics is loading, before the shopper pays. */
     oncePaid = (): unknown => undefined,
     onceSent = (): unknown => undefined,
     presses = 1,
@@ -179,10 +179,10 @@ const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }
 beforeEach(() => localStorage.clear());
 
 it.each<[name: string, answers: Answer[], retries: number[]]>([
-  ['at once', [placed], [4]],
-  ['after outages', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
-  ['although its answer was lost', [{ statusCode: 0 }, existing], [4, 3]],
-])('places one order %s, and keeps its token', async (_, answers, retries) => {
+  ['if the first request succeeds', [placed], [4]],
+  ['if two requests fail before', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
+  ['if the response is lost', [{ statusCode: 0 }, existing], [4, 3]],
+])('places a single order, and doesn’t release its payment, %s', async (_, answers, retries) => {
   const { tries, cancelled, go, cart, paths, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
@@ -190,7 +190,7 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
   expect(steps.isPlacing).toBe(false);
-  // The branch that packs it hears of it before the shopper's record does.
+  // The order moves to the branch that packs it before the shopper's account is updated.
   expect(paths.slice(-2)).toEqual(['updatePickingBranch', ':uid']);
   const kept = localStorage.getItem('latestCheckoutData')!;
   expect(JSON.parse(kept)).toMatchObject({ orderId: 7, isDelivery: true });
@@ -198,13 +198,13 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 });
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
-  ['five tries with a token', [outage, outage, outage, outage, outage], undefined, 5, 100],
-  ['a refusal', [refused], undefined, 1, 100],
-  ['one try without a token', [outage], { paymentMethod: 'CallCustomer' }, 1],
-  // The next order stands on the same number.
-  ['a refusal on credit on file', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
-  ['a refusal to an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
-])('gives up after %s, and frees what was held back', async (_, answers, details, count, amount) => {
+  ['five failed requests if the payment has a token', [outage, outage, outage, outage, outage], undefined, 5, 100],
+  ['a refused order', [refused], undefined, 1, 100],
+  ['one failed request if the payment has no token', [outage], { paymentMethod: 'CallCustomer' }, 1],
+  // These tokens are account and order numbers, which the next order uses again. So they aren't released.
+  ['a refused order on store credit', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
+  ['a refused order of an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
+])('shows the failure after %s, and releases approved payments', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
   expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });
@@ -218,21 +218,26 @@ const there = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<typeof submit>[2]]>([
   ['was placed', 1, [placed]],
-  ['was placed, though its answer was lost', 1, [{ statusCode: 0 }, existing]],
-  ['was found in the end', 0, Array(5).fill({ statusCode: 0 }), { duplicate: [{}, { statusCode: 0 }, there] }],
-  ['another device has placed', 0, [], { duplicate: there }],
-  ['another device has placed while the shopper paid', 0, [placed], { page: existing }],
-])('one device tells analytics of an order that %s', async (_, times, answers, setup) => {
+  ['was placed, but the response was lost', 1, [{ statusCode: 0 }, existing]],
+  [
+    'was found after all requests had failed',
+    0,
+    Array(5).fill({ statusCode: 0 }),
+    { duplicate: [{}, { statusCode: 0 }, there] },
+  ],
+  ['was placed by another device', 0, [], { duplicate: there }],
+  ['was placed by another device during the payment', 0, [placed], { page: existing }],
+])('if the order %s, analytics gets %i purchases', async (_, times, answers, setup) => {
   const { go, push } = await submit(answers, undefined, setup);
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
   expect(purchases()).toHaveLength(times);
-  // Another tab of the device may find it, too.
+  // Another tab of this device may find the same order.
   await TestBed.inject(OrderEnd).show({ id: 7, isCreditCardLoyalty: null }, { cartId: 9 });
   expect(purchases().length).toBeLessThanOrEqual(1);
 });
 
-it('what another device has ordered of the same cart isn’t left for the next order', async () => {
+it('the next cart has no products that another device has ordered with the same cart', async () => {
   const { cart } = await submit([placed]);
   const [milk, bread, eggs] = [1, 2, 3].map(id => ({ type: 1, quantity: 1, product: { id } }));
   const addLines = vi.fn(async () => []);
@@ -242,7 +247,7 @@ it('what another device has ordered of the same cart isn’t left for the next o
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
-it('shows the order that was there before, and neither charges nor sends another', async () => {
+it('if the cart is already ordered, shows that order, and neither charges nor sends another', async () => {
   const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, {
     duplicate: { orderExists: true, orderId: 7 },
   });
@@ -253,7 +258,7 @@ it('shows the order that was there before, and neither charges nor sends another
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('asks whether there is an order when no answer came, before it says that there is none', async () => {
+it('after a lost response, searches for the order, and shows it instead of a failure', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const { tries, go, cart, emit } = await submit([{ statusCode: 0 }], { paymentMethod: 'CallCustomer' }, { duplicate });
   expect(tries).toHaveLength(1);
@@ -262,7 +267,7 @@ it('asks whether there is an order when no answer came, before it says that ther
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('a refusal after a lost answer isn’t believed before the order was looked for', async () => {
+it('after a lost response and a refusal, searches for the order, and shows it', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
@@ -274,9 +279,9 @@ it('a refusal after a lost answer isn’t believed before the order was looked f
 const dearer = (cart: { total: object }) => void Object.assign(cart.total, { finalPriceWithTax: 120 });
 
 it.each([
-  ['since it was shown', 90, undefined, 0],
+  ['since the shopper saw it', 90, undefined, 0],
   ['while the card was being charged', 100, dearer, 1],
-])('a total that has changed %s isn’t ordered, and what was paid comes free', async (_, shown, meanwhile, pages) => {
+])('orders nothing and releases payments if the total has changed %s', async (_, shown, meanwhile, pages) => {
   const { tries, alert, cancelled, payWithCreditCard } = await submit([placed], undefined, { shown, meanwhile });
   expect(payWithCreditCard).toHaveBeenCalledTimes(pages);
   expect(tries).toEqual([]);
@@ -284,12 +289,12 @@ it.each([
   expect(!!cancelled).toBe(pages > 0);
 });
 
-it('an order that is given up before it is paid is neither paid nor sent', async () => {
+it('an order that is cancelled before the payment is neither paid nor sent', async () => {
   const { tries, payWithCreditCard } = await submit([placed], undefined, { isGivenUp: true });
   expect([tries.length, payWithCreditCard.mock.calls.length]).toEqual([0, 0]);
 });
 
-it('another device orders the cart while the card is being charged', async () => {
+it('releases the payment and shows the order if another device orders the cart meanwhile', async () => {
   const duplicate = [{}, { orderExists: true, orderId: 7 }];
   const meanwhile = (cart: { serverCartId?: number }) => (cart.serverCartId = undefined);
   const { tries, alert, cancelled, go } = await submit([placed], undefined, { duplicate, meanwhile });
@@ -299,7 +304,7 @@ it('another device orders the cart while the card is being charged', async () =>
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it.each([existing, { actionResponse: { id: 7 } }])('takes the order that the card page has placed', async page => {
+it.each([existing, { actionResponse: { id: 7 } }])('shows the order placed by the card’s page: %j', async page => {
   const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
   expect(payWithCreditCard).toHaveBeenCalledTimes(1);
   expect(tries).toMatchObject([{ checkoutResponse: { id: 7 } }]);
@@ -309,14 +314,14 @@ it.each([existing, { actionResponse: { id: 7 } }])('takes the order that the car
 it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
-])('a slot that is gone %s leads back to the times', async (_, answers, page) => {
+])('if the slot is gone %s, an alert appears, and the times step opens', async (_, answers, page) => {
   const { alert, draft, steps } = await submit(answers, undefined, page && { page });
   expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times');
 });
 
-it('who begins another order meanwhile still hears that the slot of this one is gone', async () => {
+it('the alert that the slot is gone appears even if the shopper has started another order', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).begin() });
   expect(alert).toHaveBeenCalledTimes(1);
@@ -329,7 +334,7 @@ const paypal: PaymentDetails = {
   paypalAccount: { id: 3, email: 'a', payerId: 'P3' },
 };
 
-it('a consent that a refused order has used up isn’t sent again, though only the slot was gone', async () => {
+it('releases and removes the PayPal consent after a refusal, even if only the slot was gone', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { cancelled, draft, tries } = await submit([gone], { ...paypal });
   expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
@@ -337,7 +342,7 @@ it('a consent that a refused order has used up isn’t sent again, though only t
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
 });
 
-it('a consent isn’t sent again either when it wasn’t known for a while that no order stands on it', async () => {
+it('releases the PayPal consent, and asks for a new one, if all responses to the order were lost', async () => {
   const lost = { statusCode: 0 };
   const duplicate = [{}, lost, {}];
   const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
@@ -353,19 +358,19 @@ const ebt: PaymentDetails = {
 const others = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
-  ['the second PIN isn’t given', { pins: 1 }, [], ['pin 1']],
-  ['the card’s page is closed', { page: outage }, [], ['pin 1', 'pin 2']],
-  ['another device was quicker', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
+  ['the shopper cancels the second PIN', { pins: 1 }, [], ['pin 1']],
+  ['the card’s page fails', { page: outage }, [], ['pin 1', 'pin 2']],
+  ['another device has ordered the cart', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
   ['the cart is ordered before the card’s page opens', { page: existing }, [existing], ['pin 1', 'pin 2']],
   ['the card’s page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
   ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['the order is placed', {}, [placed], []],
-])('of several payments all come free that no order stands on: %s', async (_, options, answers, expected) => {
+])('releases exactly the payments that no order uses if %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });
 
-it('who loads the app anew just after the card’s page has placed the order frees none of its payments', async () => {
+it('releases no payment if the card’s page has placed the order, and the back end confirms it', async () => {
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],
@@ -373,10 +378,10 @@ it('who loads the app anew just after the card’s page has placed the order fre
   expect(released).toEqual([]);
 });
 
-it('an order that the card’s page places just after it was closed is found, and keeps its payments', async () => {
+it('finds an order that the card’s page has placed after it was closed, and releases no payment', async () => {
   const { go, released } = await submit([], ebt, {
     isOrderedOnPage: true,
-    // Typing a card takes its time.
+    // Entering the card takes the shopper a minute.
     meanwhile: () => void vi.setSystemTime(Date.now() + 60_000),
     page: new PageClosed(),
     duplicate: [{}, {}, others],
@@ -385,7 +390,7 @@ it('an order that the card’s page places just after it was closed is found, an
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it('a consent comes free when the cart turns out to be ordered', async () => {
+it('releases the PayPal consent if the cart is already ordered', async () => {
   const { released, tries } = await submit([], paypal, { duplicate: others });
   expect([tries, released]).toEqual([[], ['consent']]);
 });

@@ -29,7 +29,7 @@ import type { OrderRequest, PlacedOrder } from './types';
 
 const { NAMES } = PAYMENT_METHODS;
 
-/** Places the order of the checkout, and tells the shopper how that ended. */
+/** Places the checkout's order. Shows the confirmation, or why there is no order. */
 @Injectable()
 export class OrderSubmission {
   private readonly chosen = inject(ChosenArea);
@@ -52,7 +52,10 @@ export class OrderSubmission {
   private readonly sums = inject(OrderSums);
   private readonly waiting = inject(WaitingWindow);
 
-  /** The last button of the checkout. Nothing is ordered for another total than the one that the shopper saw there. */
+  /**
+   * Places the order after a tap on the last button. Orders nothing if the cart no longer costs `total`, which was
+   * shown.
+   */
   async submitOrder(total: number): Promise<void> {
     const { draft, steps } = this;
     if (steps.isPlacing) return;
@@ -67,7 +70,7 @@ export class OrderSubmission {
 
   private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
     const { pages, preparation } = this;
-    // Before a wallet's window opens, which would hide it.
+    // Ask this before the window of a wallet opens, because the window would hide the dialog.
     if (!(await preparation.askAboutGiftCards())) return undefined;
     const request = preparation.request();
     const approve = preparation.approvals(request);
@@ -103,7 +106,7 @@ export class OrderSubmission {
     if (ending.is === 'free') await this.bit.pay(request);
     if (isSent && ending.is !== 'placed') {
       draft.paymentDetails = withoutConsent(draft.paymentDetails);
-      // Another device may order that cart yet, for another address.
+      // Another device may still order this cart, with another address. Don't show these details for that order.
       if (ending.is !== 'unknown') this.latest.forget();
     }
     return ending;
@@ -118,7 +121,7 @@ export class OrderSubmission {
     await this.end.show({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
   }
 
-  /** The shopper hears why there is no order, and comes to where that can be mended. */
+  /** Tells the shopper why there is no order, and opens the step where they can solve the problem. */
   private async leadOn(ending?: Ending<PlacedOrder>): Promise<void> {
     if (ending?.is === 'refused') {
       this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
@@ -126,7 +129,7 @@ export class OrderSubmission {
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
       if (!isTold) await tellOrderFailure(this.design, this.events, failure);
     }
-    // The page of a card is refused for that, too.
+    // The slot may be gone before the payment, too. The back end then refuses to open the card's page.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();
@@ -134,7 +137,10 @@ export class OrderSubmission {
     if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }
 
-  /** Every other try would be refused, too, where the place or its time is gone: then the shopper is led to another. */
+  /**
+   * Loads the areas and slots again after a refused order. If the chosen pickup place or slot is gone, opens the step
+   * where the shopper can choose another, and returns true.
+   */
   private async isPlaceGone(): Promise<boolean> {
     const { delivery, steps } = this;
     const isNew = await this.staying(delivery.renewTimes(() => !steps.isPlacing));
@@ -143,13 +149,13 @@ export class OrderSubmission {
     return !!step;
   }
 
-  /** Somebody else has taken the slot. */
+  /** Tells the shopper that the slot is no longer available, and opens the times step with the current slots. */
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
-    // Who has left to begin anew hears of it all the same.
+    // If the shopper has started a new order meanwhile, the draft is empty, but the alert still appears.
     Object.assign(draft.timesDetails ?? {}, { deliveryTime: undefined, isTimeGone: true });
     const message = { ...SLOT_GONE, buttonText: 'Return to schedule', clickOutsideToClose: false };
-    // Who has given up the checkout meanwhile isn't taken back.
+    // If the shopper has left the checkout meanwhile, `staying` rejects, so that no step opens.
     await this.staying(this.design.alert(message));
     const refusal = await this.staying(this.delivery.getFreshTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;

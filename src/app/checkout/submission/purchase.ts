@@ -5,7 +5,7 @@ import { orderTotal } from '../../cart/order-total';
 import { roundNumber } from '../../frame/round-number';
 import type { OrderDraft } from '../order-draft';
 
-/** What analytics is told of the order that the cart has become. */
+/** Returns the data about an order for analytics. Reads them from the cart, which must not be emptied before. */
 export function purchaseOf(cart: Cart, { isDelivery, paymentDetails }: OrderDraft, id: number) {
   const { total } = cart;
   const lines = cart.getLines();

@@ -11,20 +11,25 @@ const typed = { customPhoneNumber: '1234567', areaCode: '050', countryCode: '972
 
 it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: number[]]>([
   [
-    'to another town',
+    'gets the phone, address and area of a delivery to another town',
     { phoneNumber: '050', address: { id: 7, city: 'Haifa', isNewAddressVersion: true }, areaId: 102 },
     { phones: { 3: { phoneNumber: '050', typeVal: 3 } }, address: { id: 7, city: 'Haifa' } },
     [102],
   ],
-  ['that is fetched in the same area', { areaId: 101 }, { address: undefined }, []],
-  ['that was packed in the store', { areaId: 108 }, {}, []],
   [
-    'with a phone by the retailer’s rules',
+    'keeps its address and area if the order is picked up in the same area',
+    { areaId: 101 },
+    { address: undefined },
+    [],
+  ],
+  ['keeps its area if the order was packed in the store', { areaId: 108 }, {}, []],
+  [
+    'gets the phone number in parts if the retailer has rules for them',
     { customPhoneValidation: true, phoneNumber: '972', phoneNumberObject: typed },
     { phones: { 3: { ...typed, phoneNumber: '0501234567', typeVal: 3 } } },
     [],
   ],
-])('learns what the next order begins with from one %s', async (_, order, learnt, moves) => {
+])('after an order, the shopper’s account %s', async (_, order, learnt, moves) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
   const keepOnRecord = vi.fn(async (_area: { id: number }) => ({}));
   const areas = [101, 102, 108].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: id === 108 ? 3 : 1 }));

@@ -13,7 +13,7 @@ import { quietly } from '../../frame/quietly';
 import type { PaymentDetails } from '../../payments/types';
 import type { OrderRequest } from './types';
 
-/** What an order says of phone, address and area, the next one begins with. An order that is given up says nothing. */
+/** Stores the phone number, address and area of placed orders in the shopper's account, for the next order. */
 @Injectable({ providedIn: 'root' })
 export class ShopperRecord {
   private readonly api = inject(Api);
@@ -22,7 +22,7 @@ export class ShopperRecord {
   private readonly shopperArea = inject(ShopperArea);
   private readonly user = inject(User);
 
-  /** Once the order is placed, which stands whether or not this can be noted. */
+  /** Call this only after the order is placed. Never rejects, because a failure here doesn't affect the order. */
   async learn(order: Partial<OrderRequest>, paid: PaymentDetails = {}): Promise<void> {
     const { address } = order;
     const data = {
@@ -40,9 +40,9 @@ export class ShopperRecord {
   private async move({ areaId }: Partial<OrderRequest>): Promise<void> {
     const area = this.chosen.branch?.areas?.find(({ id }) => id === areaId);
     const { uid } = this.session.getUserLoginData() ?? {};
-    // What was packed in the store says nothing of where the next order goes.
+    // The area of a pick-and-go order says nothing about where the next order goes.
     if (area?.deliveryTypeId === DELIVERY_TYPES.PICK_AND_GO) return;
-    // The login may have ended meanwhile.
+    // The shopper may have logged out during the request.
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     onDevice.setItem('areaId', String(area.id));
     onDevice.setItem('area', area.name ?? '');
@@ -50,7 +50,7 @@ export class ShopperRecord {
   }
 }
 
-/** The shopper's mobile phone, as their record takes it. */
+/** Returns the order's phone number in the format of the shopper's account. */
 function phoneOf({ customPhoneValidation, phoneNumber, phoneNumberObject = {} }: Partial<OrderRequest>): Phone {
   const { customPhoneNumber, areaCode = '', countryCode, phoneId } = phoneNumberObject;
   const typeVal = PHONE_TYPES.MOBILE;

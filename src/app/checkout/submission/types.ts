@@ -10,11 +10,11 @@ export interface OrderAddress extends Address {
   isDropPinAddress?: true;
 }
 
-/** An order as the back end takes it, from here or from a payment page. */
+/** The data of an order for the back end. Either the app sends them, or the payment page of a card does. */
 export interface OrderRequest {
   receiptOption?: ReceiptTypeId;
   cartId?: number;
-  /** Not for a pickup. */
+  /** Missing for a pickup. */
   address?: OrderAddress;
   deliveryMethod?: DeliveryType;
   comments?: string;
@@ -35,14 +35,14 @@ export interface OrderRequest {
   deliveryTimeDate?: string | Date;
   asapPreference?: boolean;
   invitePromotion?: InvitePromotion;
-  /** Of the cart that a pick-and-go shopper scanned. */
+  /** The barcode of the cart that a pick-and-go shopper has scanned in the store. */
   barcode?: string;
   taxSaved?: number;
   ebtWeightDeposit?: number;
   pickingRetailerId?: number | null;
   pickingRetailerBranchId?: number | null;
   payments: OrderPayment[];
-  /** JSON text. */
+  /** Data of analytics, as JSON text. */
   metaData?: string;
   savePreviousMetaData?: true;
   includeGaCookies?: true;
@@ -51,7 +51,7 @@ export interface OrderRequest {
 export interface PlacedOrder {
   id: number;
   isCreditCardLoyalty?: boolean | null;
-  /** It had been placed before. */
+  /** Whether the order existed before this request. */
   orderExists?: boolean;
 }
 

@@ -12,7 +12,7 @@ import { isNonLoyaltyCardWarning, isRememberCardsMode } from '../../payments/off
 import type { EbtCalculatedAmounts } from '../../payments/types';
 import type { Sums } from './rows';
 
-/** What the order of the checkout comes to and how it is paid: so it is shown, and so it is sent. */
+/** Calculates what the checkout's order costs and how it is paid, both for the screen and for the order request. */
 @Injectable({ providedIn: 'root' })
 export class OrderSums {
   private readonly cart = inject(Cart);
@@ -21,12 +21,14 @@ export class OrderSums {
   private readonly draft = inject(OrderDraft);
   private readonly user = inject(User);
 
-  /** Cards are kept and chosen before the order is placed; else their page comes then. */
+  /**
+   * Whether shoppers choose a stored card before they order. Otherwise, the card's page opens when the order is placed.
+   */
   get isRememberCardsMode(): boolean {
     return isRememberCardsMode(this.config, this.chosen, this.draft.method!);
   }
 
-  /** What the shopper's EBT card pays, if it does. */
+  /** What the shopper's EBT card pays. Undefined if they pay in another way. */
   get ebt(): EbtCalculatedAmounts | undefined {
     const { paymentMethod, ebt } = this.draft.paymentDetails ?? {};
     const isByEbt = paymentMethod === PAYMENT_METHODS.NAMES.EBT;
@@ -44,7 +46,7 @@ export class OrderSums {
     return this.of({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
   }
 
-  /** Those of any order, with what depends on its shopper and branch. */
+  /** Returns the sums of any order. Adds what depends on the shopper and the branch. */
   of(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
     const { config, user } = this;
     const names = order.payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;

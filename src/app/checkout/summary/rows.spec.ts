@@ -5,7 +5,7 @@ import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
 import { type Sums, beyondLinesRows, leftToPay, paymentRows, toPay } from './rows';
 
-/** What an EBT card may pay of weighed goods for 20. */
+/** What an EBT card may pay for weighed products that cost 20: also a deposit of 2. */
 const part = {
   ...{ immutableWithTaxWithoutDeposit: 20, immutableWithoutTaxWithoutDeposit: 20 },
   ...{ immutableWithTax: 22, immutableWithoutTax: 22, totalWithTax: 22, totalWithoutTax: 22 },
@@ -31,33 +31,43 @@ const gift = (amount: number) => ({ giftCards: { 34: { methodId: 34, amount } as
 
 it.each<[string, Sums, total: number, shares: string[]]>([
   ['a card', sums(50, 10, byCard), 60, ['60.00']],
-  // The cart had more in it when they were redeemed.
-  ['points for more than the goods', sums(20, 10, { ...points, userPointsToCashback: 84.6 }), 10, ['10.00']],
+  // The cart contained more when the shopper redeemed the points.
   [
-    'points and a gift card for all',
+    'points that exceed the price of the products',
+    sums(20, 10, { ...points, userPointsToCashback: 84.6 }),
+    10,
+    ['10.00'],
+  ],
+  [
+    'points and a gift card that cover the whole price',
     sums(50, 0, { ...points, userPointsToCashback: 30, ...gift(20) }),
     20,
     ['0.00', '20.00'],
   ],
-  ['a gift card for more than the goods', sums(149, 10, { ...byCard, ...gift(150) }), 159, ['9.00', '150.00']],
   [
-    'food stamps for weighed goods, with their deposit',
+    'a gift card that exceeds the price of the products',
+    sums(149, 10, { ...byCard, ...gift(150) }),
+    159,
+    ['9.00', '150.00'],
+  ],
+  [
+    'food stamps for weighed products, with a deposit',
     sums(20, 19.9, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }),
     41.9,
     ['22.00', '0.00', '19.90'],
   ],
-])('the summary of an order paid by %s', (_, all, total, shares) => {
+])('calculates the total and the share of each payment for an order paid by %s', (_, all, total, shares) => {
   expect(toPay(all)).toBe(total);
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
 });
 
 it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
-  ['prices that hold the tax', 53, byCard, []],
-  ['a tax on top, which the fee holds already', 50, byCard, ['3.00']],
+  ['prices that include tax', 53, byCard, []],
+  ['prices without tax, but a fee that includes it', 50, byCard, ['3.00']],
   ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
   ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],
-])('the lines of the cart add up to what is left to pay, with %s', (_, goods, payment, rows) => {
+])('the cart’s lines and the extra rows add up to the amount left to pay, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
@@ -66,7 +76,7 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });
 
-it('prices that lie between two cents make no tax of one', () => {
+it('fractions of a cent in the prices don’t appear as tax', () => {
   const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];
   expect(beyondLinesRows(sums(53.01, 0, byCard), lines)).toEqual([]);
 });

@@ -14,7 +14,7 @@ const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
 const { IDS, NAMES } = PAYMENT_METHODS;
 const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 
-/** What the summary says of an order's money. */
+/** What the summary needs to show the costs and payments of an order. */
 export interface Sums {
   total: CartTotals;
   bill: Bill;
@@ -23,11 +23,11 @@ export interface Sums {
   isDelivery: boolean;
   isCreditCustomer: boolean;
   remainingCredit: number;
-  /** The shopper has a card of the club. */
+  /** Whether the shopper has a loyalty card. */
   isMember: boolean;
-  /** The shopper doesn't pay with the club's card, which costs the club's discounts. */
+  /** Whether the shopper loses the club's discounts, because they don't pay with the club's credit card. */
   isClubLost: boolean;
-  /** What the club calls its points. */
+  /** The club's own name for its points. */
   pointsName?: string;
   isEbtCashAllowed: boolean;
   isRememberCardsMode: boolean;
@@ -36,15 +36,15 @@ export interface Sums {
 export interface Row {
   label: string;
   amount: string;
-  /** The price without what was taken off, struck out. */
+  /** The price before the discount, shown struck through. */
   before?: string;
-  /** Its question mark explains it. */
+  /** Adds a button that explains the row. */
   help?: 'total' | 'debit';
   icon?: string;
   kind?: 'saving' | 'problem' | 'heading' | 'sum';
 }
 
-/** A row that may have nothing to say. */
+/** A row before it is formatted. `toRows` leaves it out if `isShown` is falsy. */
 export type Entry = [isShown: unknown, label: string, amount: number | string, more?: Partial<Row>];
 
 export const toRows = (entries: Entry[]): Row[] =>
@@ -54,15 +54,15 @@ export const toRows = (entries: Entry[]): Row[] =>
 
 const nameOf = (label: string): string => creditCardName(translate(label));
 
-/** Who pays what, as it is sent with the order. */
+/** Returns the payments as they are sent with the order. */
 const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[] =>
   payment?.paymentMethod ? orderPayments(payment, bill, isRememberCardsMode) : [];
 
-/** What the points of the shopper's club pay. */
+/** Returns the amount that loyalty points pay. */
 const pointsOf = (sums: Sums): number =>
   paymentsOf(sums).find(({ methodId }) => methodId === IDS.LOYALTY_POINTS)?.amount ?? 0;
 
-/** What gift cards, a voucher or an EBT card pay of it. */
+/** Returns the payments by gift cards, a voucher or an EBT card. */
 const partsOf = (sums: Sums): OrderPayment[] =>
   paymentsOf(sums).filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
 
@@ -71,7 +71,7 @@ function partName({ methodId, typeId }: OrderPayment): string {
   return typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash';
 }
 
-/** What the order costs, and what is taken off. */
+/** Returns the rows for the price of the products, taxes and fees, and for the payment by points. */
 export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const { total, ebt, isDelivery } = sums;
   const { serviceFee, deliveryCost } = total;
@@ -91,11 +91,11 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   ]);
 }
 
-/** Goods at the prices that the shop shows. Fees hold their tax, as in the summary. */
+/** Returns the price of a line as it is shown. Fees always include tax, as in the summary. */
 export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): number =>
   type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
 
-/** What lies between the prices of the cart's lines and what is left to pay. */
+/** Returns rows for the difference between the shown prices of the cart's lines and the amount left to pay. */
 export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
   const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
@@ -104,7 +104,7 @@ export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
   return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums), ...parts]);
 }
 
-/** What the way to pay adds, or takes off. */
+/** Returns the rows for EBT deposits, which add to the price, and for points, which lower it. */
 function paymentEntries(sums: Sums): Entry[] {
   const { ebt, pointsName } = sums;
   const paid = pointsOf(sums);
@@ -116,13 +116,15 @@ function paymentEntries(sums: Sums): Entry[] {
   ];
 }
 
-/** What is to be paid with money, cards and vouchers. */
+/** Returns the price of the order after the deduction of loyalty points. */
 export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - pointsOf(sums));
 
-/** What of that the others leave to the main way to pay. */
+/** Returns what the main payment has to pay, after points, gift cards, vouchers and EBT cards. */
 export const leftToPay = (sums: Sums): number => restOf(paymentsOf(sums), sums.bill);
 
-/** Savings hold their tax, as the total above them does; the cart tells them in the prices that the shop shows. */
+/**
+ * Returns the rows for savings. Discounts include tax, like the total above them. In the cart, they match its prices.
+ */
 export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
   const saving = (icon: string): Partial<Row> => ({ kind: 'saving', icon });
@@ -149,7 +151,7 @@ export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isC
   ]);
 }
 
-/** Who pays what of that. */
+/** Returns a row for each payment except points, with the amount that it pays. */
 export function paymentRows(sums: Sums): Row[] {
   const { payment } = sums;
   const payments = paymentsOf(sums);
@@ -167,7 +169,7 @@ export function paymentRows(sums: Sums): Row[] {
   return toRows([[true, main, rest], ...partsOf(sums).map((part): Entry => [true, partName(part), part.amount!])]);
 }
 
-/** The chosen way to pay, and the card that pays what EBT or a voucher doesn't. */
+/** Returns the name of the payment method. EBT and vouchers are followed by the credit card, which pays the rest. */
 export function methodsText(name?: PaymentMethodName): string {
   if (!name) return '';
   return name === NAMES.EBT || isVoucher(name) ? `${nameOf(name)} + ${nameOf(NAMES.CREDIT_CARD)}` : nameOf(name);

@@ -6,7 +6,7 @@ import { IconButton } from '../../frame/widgets/icon-button';
 import { showWeightDebitDialog } from '../../payments/weight-debit';
 import type { Row } from './rows';
 
-/** Lines of a summary: what for, and how much. */
+/** Shows the rows of a summary, each with a label and an amount. */
 @Component({
   selector: 'dl[summaryRows]',
   imports: [FILTERS, IconButton, QvIcon],
@@ -39,7 +39,7 @@ export class SummaryRows {
   readonly summaryRows = input.required<Row[]>();
 }
 
-/** What an order costs, as far as that is known, and why not quite. */
+/** Shows the estimated total of an order, with a button that explains why it may change. */
 @Component({
   selector: 'summary-total',
   imports: [FILTERS, IconButton],

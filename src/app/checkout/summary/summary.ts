@@ -32,7 +32,7 @@ import { OrderSums } from './order-sums';
 import { costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
 
-/** The step that shows the whole order before it is placed. */
+/** The last step of the checkout, which shows the whole order before it is placed. */
 @Component({
   selector: 'checkout-summary',
   imports: [AnchorUISref, FILTERS, OrderContents, OrderTime, SummaryRows, SummaryTotal, UISref],
@@ -60,7 +60,7 @@ export class CheckoutSummaryCtrl {
   protected readonly savingRows = savingRows;
   protected readonly paymentRows = paymentRows;
   protected readonly toPay = toPay;
-  /** Why the tip is gone from an order that is fetched. */
+  /** The retailer's explanation why the tip was removed from an order that is picked up. */
   protected tipsText?: string;
 
   constructor() {
@@ -69,7 +69,7 @@ export class CheckoutSummaryCtrl {
     }
     const { paymentDetails, timesDetails } = this.draft;
     const isPaid = (details: PaymentDetails) => !findProblem(details, this.sums.isRememberCardsMode, this.cart);
-    // The circles of the steps lead here past the others, which may have been left unfinished.
+    // The step indicator lets shoppers skip steps, so the payment or the time may still be missing.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
       void this.steps.goTo(STEPS.PAYMENT, { isCorrection: true });
     else if (!hasTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
@@ -86,12 +86,12 @@ export class CheckoutSummaryCtrl {
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
-    // The shopper may yet pay another way.
+    // The shopper may still choose the club's card, which brings the club's discounts back.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.fitEbt();
   }
 
-  /** The back end has priced the cart anew. */
+  /** Updates the EBT amounts and the notice about the tip after the back end has priced the cart. */
   private refresh(): void {
     this.fitEbt();
     if (this.cart.tipsWasRemoved) {
@@ -100,7 +100,7 @@ export class CheckoutSummaryCtrl {
     }
   }
 
-  /** An EBT card pays no more than it may pay of the cart as it is now. */
+  /** Lowers the amounts entered for the EBT card to what it may pay for the current cart. */
   private fitEbt(): void {
     const { paymentMethod, ebt } = this.draft.paymentDetails ?? {};
     if (paymentMethod === PAYMENT_METHODS.NAMES.EBT && ebt) fitEntered(ebt, this.cart.getEBTEligible());
@@ -110,7 +110,7 @@ export class CheckoutSummaryCtrl {
     return methodsText(this.draft.paymentDetails?.paymentMethod);
   }
 
-  /** The end of the card's number; none when its page is yet to come. */
+  /** The last digits of the chosen card. Undefined if the shopper enters the card only when they order. */
   protected get cardDigits(): string | undefined {
     const { paymentDetails: details = {} } = this.draft;
     const { methodId, creditCardId } = mainPayment(details, this.sums.isRememberCardsMode);
@@ -118,7 +118,7 @@ export class CheckoutSummaryCtrl {
     return isByCard ? details.creditCard?.lastFourDigits : undefined;
   }
 
-  /** Where the order goes, or where it waits. */
+  /** The delivery address, or the pickup place. */
   protected get place(): string {
     const { addressDetails: { apartment, city, text2 } = {}, isDelivery, timesDetails } = this.draft;
     if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
@@ -127,13 +127,13 @@ export class CheckoutSummaryCtrl {
     return [line, home, text2, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }
 
-  /** What is said of an order that the retailer has brought by hand. */
+  /** The retailer's text about a delivery that it arranges manually. */
   protected get shippingText(): string | undefined {
     const { deliveryProviderId, providerExtraData } = this.draft.timesDetails?.branchArea?.area ?? {};
     return deliveryProviderId === DELIVERY_PROVIDERS.MANUAL ? providerExtraData?.shippingInputDescription : undefined;
   }
 
-  /** What the club pays back of this order, or would pay back. */
+  /** A text about the cashback that members of the club get for this order. Empty if there is none. */
   protected get cashback(): string {
     const { isActive, clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
     const { lines, finalPriceForView } = this.cart.total;

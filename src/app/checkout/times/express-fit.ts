@@ -8,19 +8,19 @@ import { translate } from '../../frame/filters/translate';
 
 const { DELIVERY_WITHIN_HOURS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
-/** Not every cart may go by express. */
+/** Checks whether the cart may be delivered in an express slot. */
 @Injectable({ providedIn: 'root' })
 export class ExpressFit {
   private readonly config = inject(Config);
   private readonly mode = inject(DeliveryMode);
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** The slots that bring things right away. */
+  /** The type of slots that count as express. It depends on whether express delivery is a mode of the shop. */
   get type(): typeof DELIVERY_WITHIN_HOURS | typeof EXPRESS_DELIVERY {
     return this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS;
   }
 
-  /** Why the cart as it is can't come in that slot; nothing when it can. */
+  /** Returns why the cart can't be delivered in the slot, or undefined if it can. */
   findProblem(slot?: TimeSlot | null): string | undefined {
     if (slot?.type !== this.type) return undefined;
     const { isExpressDeliveryByTag, expressDeliveryProductsLimit: most } = this.config.retailer!;

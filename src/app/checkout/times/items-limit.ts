@@ -4,7 +4,7 @@ import { isActiveProductLine } from '../../cart/line';
 import { translate } from '../../frame/filters/translate';
 import type { BranchArea, ValidationResult } from '../types';
 
-/** What is said of an area that takes fewer products than there are in the cart. */
+/** Returns a message if the cart contains more products than the area accepts. */
 export function findItemsLimit(
   chosen: BranchArea | undefined,
   { branch }: Pick<ChosenArea, 'branch'>,

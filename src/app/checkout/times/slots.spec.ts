@@ -24,25 +24,30 @@ const branchArea: BranchArea = {
   },
 };
 
-describe('what was chosen is found in the new records of an area', () => {
+describe('after the slots of the area are loaded again', () => {
   it.each<[string, TimesDetails, string | undefined, number | undefined]>([
-    ['a slot with its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
-    ['the same slot a week later', { deliveryDay: day('2026-03-09', []), deliveryTime: slot(2) }, '2026-03-09', 2],
+    ['finds the chosen slot and its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
     [
-      'nothing on another day than the chosen',
+      'finds the chosen day of a slot that exists every week',
+      { deliveryDay: day('2026-03-09', []), deliveryTime: slot(2) },
+      '2026-03-09',
+      2,
+    ],
+    [
+      'finds nothing if the chosen day is missing',
       { deliveryDay: day('2026-03-16', []), deliveryTime: slot(2) },
       undefined,
       undefined,
     ],
-    ['a delivery within hours, today', { deliveryTime: slot(7) }, '2026-03-01', 7],
-    ['nothing of a slot that is taken', { deliveryTime: slot(3) }, undefined, undefined],
-    ['nothing without a choice', {}, undefined, undefined],
+    ['finds a delivery within hours, with today as its day', { deliveryTime: slot(7) }, '2026-03-01', 7],
+    ['finds nothing if the chosen slot is missing', { deliveryTime: slot(3) }, undefined, undefined],
+    ['finds nothing if no slot was chosen', {}, undefined, undefined],
   ])('%s', (_, details, date, id) => {
     const { deliveryDay, deliveryTime } = findAgain(details, branchArea);
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
   });
 
-  it.each([2, 3, 5] as const)('a free slot of type %i of an area that has no others', type => {
+  it.each([2, 3, 5] as const)('finds a slot of type %i in an area without regular slots', type => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);
@@ -51,13 +56,13 @@ describe('what was chosen is found in the new records of an area', () => {
     expect(hasTime({ branchArea: only, ...found })).toBe(true);
   });
 
-  it('nothing of express delivery that is full by now', () => {
+  it('finds nothing if the chosen express slot is full', () => {
     const chosen = slot(9, 8, { type: 5 });
     const full: BranchArea = { area: branchArea.area, times: { localDelivery: { 5: { ...chosen, isFull: true } } } };
     expect(findAgain({ deliveryTime: chosen }, full)).toEqual({});
   });
 
-  it('a way to ship, without a slot', () => {
+  it('finds the chosen shipping option, which has no slot', () => {
     const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
     expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });
   });
@@ -65,13 +70,17 @@ describe('what was chosen is found in the new records of an area', () => {
 
 it.each<[string, boolean, TimesDetails]>([
   ['a slot of the area', true, { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(2) }],
-  ['one of another area', false, { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(3) }],
+  [
+    'a slot that the area doesn’t have',
+    false,
+    { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(3) },
+  ],
   ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
-  ['a carrier of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
-  ['none yet', false, {}],
-])('%s is a chosen time: %s', (_, isChosen, details) => expect(hasTime(details)).toBe(isChosen));
+  ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
+  ['no choice', false, {}],
+])('%s counts as a chosen time: %s', (_, isChosen, details) => expect(hasTime(details)).toBe(isChosen));
 
-it('an area without slots ships, and one without carriers doesn’t', () => {
+it('offers delivery by the area and by carriers only where the area has them', () => {
   expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(waysOf)).toEqual([
     ['shipping'],
     ['localDelivery'],
@@ -79,7 +88,7 @@ it('an area without slots ships, and one without carriers doesn’t', () => {
   ]);
 });
 
-it('slots come by their start, or by the start that is shown', () => {
+it('sorts slots by their start, or by the start that the shopper sees', () => {
   const days = () => [
     day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
   ];
@@ -90,20 +99,20 @@ it('slots come by their start, or by the start that is shown', () => {
   ]);
 });
 
-it('a quick delivery stands first, once', () => {
+it('moves an express slot to the start of the day, and doesn’t add it twice', () => {
   const today = day('2026-03-02', [slot(1)], true);
   const quick = slot(7, 8, { type: 5 });
   expect(putFirst(today, quick)).toBe(quick);
-  // They have been sorted since.
+  // Sorting may have moved the slot in the meantime.
   today.times.reverse();
   expect(putFirst(today, { ...quick })).toBe(quick);
   expect(today.times.map(({ id }) => id)).toEqual([7, 1]);
 });
 
 it.each([
-  ['fits', 2, undefined],
-  ['has one too many', 3, 'Here: Limited to 2 products'],
-])('a cart that %s is told so where it is to be fetched', (_, products, problem) => {
+  ['with 2 products gets no message', 2, undefined],
+  ['with 3 products gets a message', 3, 'Here: Limited to 2 products'],
+])('if the area accepts 2 products, a cart %s', (_, products, problem) => {
   const lines = Object.fromEntries(Array.from({ length: products }, (_, id) => [id, { type: 1 } as CartLine]));
   const branch = { areas: [{ id: 1, name: 'Here', deliveryTypeId: 2, deliveryItemsLimit: 2 }] };
   const found = findItemsLimit(branchArea, { branch } as never, { lines });

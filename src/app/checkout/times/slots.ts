@@ -5,19 +5,21 @@ import type { BranchArea, TimesDetails } from '../types';
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
-/** How the area brings orders: itself, or by a carrier. */
+/** Returns how an area delivers: itself, by a carrier, or both. */
 export const waysOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
   ...(localDelivery ? [LOCAL_DELIVERY] : []),
   ...(shipping?.length ? [SHIPPING] : []),
 ];
 
-/** Express delivery can be had there, and has room for another order. */
+/** Returns whether there is an express slot that isn't full. */
 export function hasExpress({ localDelivery }: Times = {}): boolean {
   const slot = localDelivery?.[EXPRESS_DELIVERY];
   return !!slot && !slot.isFull;
 }
 
-/** The chosen day and slot in an area whose records are new; what isn't there any more is nothing. */
+/**
+ * Finds the chosen day and slot in an area that was loaded again. Returns undefined for what is no longer available.
+ */
 export function findAgain(
   { deliveryChoice, deliveryDay, deliveryTime }: TimesDetails,
   { times }: BranchArea,
@@ -30,24 +32,27 @@ export function findAgain(
   const { localDelivery: local = {} } = times ?? {};
   const isWanted = (slot?: TimeSlot) => !!slot && slot.id === deliveryTime?.id;
   const days = local[REGULAR] ?? [];
-  // A slot has the same id every week.
+  // A slot has the same id every week, so the date has to match, too.
   const date = deliveryDay?.date && new Date(deliveryDay.date).getTime();
   const isDay = (day: SlotDay) => !date || new Date(day.date).getTime() === date;
   const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
-  // These belong to no day; an area may have nothing else.
+  // These slots belong to no particular day. An area may have no others.
   const express = hasExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
   const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 
-/** The chosen day, whatever slots it still has. */
+/** Finds the chosen day, even if the chosen slot is no longer available. */
 export function findDay({ deliveryDay }: TimesDetails, { times }: BranchArea): SlotDay | undefined {
   const isSame = ({ date }: SlotDay) => new Date(date).getTime() === new Date(deliveryDay?.date ?? '').getTime();
   return times?.localDelivery?.[REGULAR]?.find(isSame);
 }
 
-/** An answer has the first days only; the others came when the shopper got there, and may hold the chosen one. */
+/**
+ * Adds the later days of `before` to the new ones. A response contains only the first days, but the shopper may have
+ * loaded more of them before, and chosen one.
+ */
 export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
   const days = times?.localDelivery?.[REGULAR];
   const last = days?.at(-1);
@@ -55,14 +60,16 @@ export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
   days?.push(...(before.times?.localDelivery?.[REGULAR]?.filter(isLater) ?? []));
 }
 
-/** A time is chosen, and the area has it: the address may have changed since. */
+/** Returns whether a time is chosen that the area has. The area may have changed with the address. */
 export function hasTime(details: TimesDetails = {}): boolean {
   const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;
   const isChosen = !!deliveryDay && (!!deliveryTime || deliveryChoice === SHIPPING);
   return isChosen && (!branchArea || !!findAgain(details, branchArea).deliveryDay);
 }
 
-/** Puts a slot before those of the day, unless one of its kind is there, which goes first then. Answers the one that did. */
+/**
+ * Puts the slot first in the day. If the day already has a slot of this type, moves that one. Returns the first slot.
+ */
 export function putFirst(day: SlotDay, slot: TimeSlot): TimeSlot {
   const first = day.times.find(({ type }) => type === slot.type) ?? slot;
   day.times = [first, ...day.times.filter(each => each !== first)];

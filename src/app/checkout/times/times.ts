@@ -43,7 +43,7 @@ const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES
 const { DELIVERY } = CHECKOUT_METHODS.VALUES;
 const DAY = 86_400_000;
 
-/** The step that asks when the order is to come. */
+/** The checkout step in which the shopper chooses the time of the delivery or pickup. */
 @Component({
   selector: 'checkout-times',
   imports: [DeliveryDayPickerOption, FILTERS, FormsModule, OrderPreferences, QvIcon, QvRadioOptions, SlotPicker],
@@ -73,14 +73,16 @@ export class CheckoutTimesCtrl implements DoCheck {
   /** The days to choose from. */
   protected timesSlots: SlotDay[] = [];
   protected isDeliveryWithinDaysOnly = false;
-  /** An express delivery that can be had right now, offered before the days. */
+  /** Express delivery, if it is available now. The slot picker shows it before the days. */
   protected express?: ExpressOffer;
   protected readonly goneText = SLOT_GONE.content;
-  /** The text keeps its room once another time is chosen: nothing moves under the finger. */
+  /**
+   * Whether a notice has said that the chosen time is gone. Its space stays, so that nothing moves when it disappears.
+   */
   protected wasTimeGone = false;
-  /** The shopper wanted to go on. */
+  /** Whether the shopper has tried to continue, so that problems are shown. */
   protected isSent = false;
-  /** The slot or the carrier whose fee the cart has been given. */
+  /** The slot or shipping option for which the fee in the cart was last updated, as JSON text. */
   private charged?: string;
 
   constructor() {
@@ -92,9 +94,9 @@ export class CheckoutTimesCtrl implements DoCheck {
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
 
-  /** The total holds the fee of what is chosen, in whichever of the many ways that was. */
+  /** Updates the fee in the cart whenever the chosen time has changed, because many places can change it. */
   ngDoCheck(): void {
-    // Times that are read anew have the same one again.
+    // Compares the content, because slots that are loaded again are new objects.
     const chosen = this.chosenTime ? JSON.stringify(this.chosenTime) : undefined;
     if (chosen && chosen !== this.charged) {
       void this.delivery.addDeliveryProduct();
@@ -104,7 +106,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.wasTimeGone ||= this.isAnotherAsked;
   }
 
-  /** The chosen time is gone, and there are others. */
+  /** Whether the shopper has to choose another time, because the chosen one is gone. */
   private get isAnotherAsked(): boolean {
     return !!this.details.isTimeGone && this.timesSlots.some(({ times }) => times?.length);
   }
@@ -123,7 +125,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     void this.cart.save();
   }
 
-  /** The area's answer to what the shopper chose before. */
+  /** Selects the area, day and slot that the shopper chose before, if they are still available. */
   private async bind(): Promise<void> {
     const { details } = this;
     const { areas } = this.delivery;
@@ -139,14 +141,14 @@ export class CheckoutTimesCtrl implements DoCheck {
       if (details.deliveryTime && !again.deliveryTime) details.isTimeGone = !this.isShipping;
       const deliveryDay = details.isTimeGone ? findDay(details, entry) : undefined;
       Object.assign(details, { deliveryDay, deliveryTime: undefined }, again);
-      // Who wanted express delivery gets no later one unasked.
+      // In express mode, a shopper whose area has no express slot has to choose a later one themselves.
       const isExpressWanted = this.mode.isExpress && this.draft.method === DELIVERY && !details.deliveryTime;
       if (isExpressWanted && !hasExpress(entry.times)) details.isTimeGone = true;
     }
     this.setUpArea();
   }
 
-  /** The chosen day may be one of those that come only when the picker reaches them. */
+  /** Loads more days until the chosen one is among them. At first, only the next few days are loaded. */
   private async reachChosenDay(): Promise<void> {
     const { branchArea, deliveryDay, deliveryTime } = this.details;
     const days = branchArea?.times?.localDelivery?.[REGULAR];
@@ -173,9 +175,9 @@ export class CheckoutTimesCtrl implements DoCheck {
     }
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
-    // The shop's own area takes out of the cart what is too much for it.
+    // The limit of the shopper's area removes products from the cart. So don't switch to an area with a lower limit.
     if (!this.itemsLimit) this.chosen.setBranchArea(area.id, area.name, true);
-    // Who chose express delivery before the area's days goes on with that.
+    // A scheduled area may also offer an express slot. A shopper who has chosen it stays in express mode.
     if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.followMode(area.deliveryTypeId);
   }
@@ -194,7 +196,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.changeTimeChoice();
   }
 
-  /** Shows the slots of the chosen way. */
+  /** Shows the slots. For shipping, selects the first option if none is chosen. */
   protected changeTimeChoice(): void {
     if (this.isShipping) this.details.deliveryDay ??= this.details.branchArea!.times!.shipping![0];
     else void this.showSlots();
@@ -207,7 +209,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     const { id, isDeliveryWithinDaysByTag, twoHourLaw } = config.retailer!;
     const request = { deliveryTimesObj: local, areaId: area.id, retailerId: id, isDeliveryWithinDaysByTag };
     const isWithinDaysOnly = await this.times.isDeliveryWithinDaysOnly(request).catch(() => false);
-    // The shopper has chosen another area or way meanwhile.
+    // The shopper may have chosen another area or shipping during the request, or have left the step.
     if (this.destroyRef.destroyed || details.branchArea?.area !== area || this.isShipping) return;
 
     const days = local[REGULAR]?.length ? local[REGULAR] : this.times.timesObject({}, local, 1)[REGULAR]!;
@@ -227,22 +229,22 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!this.express) return;
     const { day: deliveryDay, slot: deliveryTime, isWanted } = this.express;
     this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    // What was chosen before the days stands there again, not among them.
+    // If the express slot was chosen, select it in the express offer, not among the slots of the day.
     if (isWanted && details.deliveryTime?.id === deliveryTime.id) Object.assign(details, { deliveryDay, deliveryTime });
   }
 
-  /** Says why a slot can't be had. */
+  /** Shows an alert that tells why the slot isn't available for this cart. */
   protected onDisabledOptionSelected(slot: TimeSlot): void {
     const content = this.fit.findProblem(slot);
     if (content) void this.design.alert({ content, buttonText: 'OK' });
   }
 
-  /** The last day that is shown has been reached: there may be more. */
+  /** Loads more days, because the shopper has reached the last one. */
   protected async getDeliveryTimes(): Promise<void> {
     if (!this.isShipping) await this.addDays(this.timesSlots);
   }
 
-  /** Answers whether there were more. */
+  /** Loads the days that follow the last one, and adds them to `days`. Returns whether there were any. */
   private async addDays(days: SlotDay[]): Promise<boolean> {
     const ahead = this.config.retailer!.deliveryCustomerDisplayDays;
     const last = days.at(-1);
@@ -270,14 +272,14 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!this.destroyRef.destroyed) await this.bind();
   }
 
-  /** What the retailer wants to know of a delivery that it arranges by hand. */
+  /** The extra field for deliveries that the retailer arranges manually. Undefined if there is none. */
   protected get carrierInput() {
     const { deliveryProviderId, providerExtraData } = this.details.branchArea?.area ?? {};
     const isAsked = deliveryProviderId === DELIVERY_PROVIDERS.MANUAL && providerExtraData?.showShippingInputAtCheckout;
     return isAsked ? providerExtraData : undefined;
   }
 
-  /** Where a pickup waits. */
+  /** Where the shopper can pick up the order. */
   protected get pickupPlace(): string {
     const { branch } = this.chosen;
     if (this.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
@@ -285,7 +287,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
   }
 
-  /** What a delivery within days costs; 0 when it is free. */
+  /** Returns the price of a delivery within days, or 0 if it is free. */
   protected priceOf({ deliveryFeeForEntireDay, deliveryTimePrice }: TimeSlot): number {
     const { deliveryAreaPrice } = this.details.branchArea?.area ?? {};
     return deliveryFeeForEntireDay?.retailerProductPrice || deliveryTimePrice || deliveryAreaPrice || 0;

@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { OrderPhone } from '../order-phone';
 
-/** Takes the mobile phone of an order, by the retailer's rules in parts. */
+/** The field for the order's mobile phone number. If the retailer has rules for numbers, it has several parts. */
 @Component({
   selector: 'mobile-input',
   imports: [FormsModule, PhoneCodes, TranslatePipe, TypedAs],
@@ -21,13 +21,13 @@ export class MobileInput {
     return (this.showErrors() || this.isLeft) && !this.phone().isValid;
   }
 
-  /** By the retailer's rules a number is changed in parts. */
+  /** If the retailer has rules for numbers, replaces the single field with fields for the parts of the number. */
   protected edit(): void {
     const phone = this.phone();
     if (!phone.rules) return;
     phone.editMode = true;
     setTimeout(() => {
-      // The field that has gone was left; these haven't been seen yet.
+      // The removed field has lost the focus. That must not mark the new fields as wrong.
       this.isLeft = false;
       document.getElementById('phone_number')?.focus();
     });
