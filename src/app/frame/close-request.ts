@@ -1,11 +1,12 @@
-/** What a browser asks to close is at the top: a phone's "back", or Escape. */
+/** The browser's `CloseWatcher`. It emits "close" when the shopper presses Escape or a phone's "back" button. */
 interface CloseWatcher extends EventTarget {
   destroy(): void;
 }
 
 /**
- * For what lies above a screen: a phone's "back" closes it where the browser reports that. Without it "back" would leave a
- * shop that has just been opened. Answers how to stop listening.
+ * Calls `close` when the shopper presses Escape or a phone's "back" button while a dialog or panel covers the screen.
+ * Browsers without `CloseWatcher` don't report this, and "back" may then leave the shop. Returns a function that stops
+ * listening.
  */
 export function onCloseRequest(close: () => void): () => void {
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };

@@ -1,5 +1,5 @@
-/** Where the maker keeps pictures that all retailers share; the phone app carries its own. */
+/** Origin of the pictures and scripts that all retailers share. By default, they are on the shop's own server. */
 export const CONTENT_HOST = qv.contentHost ?? location.origin;
 
-/** Where pictures lie whose address is only a path, such as products'. */
+/** Origin of the pictures whose URL is only a path, such as pictures of products. */
 export const IMAGE_STORAGE = qv.imageStorage ?? CONTENT_HOST;

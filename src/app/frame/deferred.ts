@@ -1,4 +1,6 @@
-/** A promise that is settled from outside. What it fails with concerns only who waits for it. */
+/**
+ * A promise that other code settles by calling `resolve`. If it rejects and nothing awaits it, no error is reported.
+ */
 export interface Deferred<T> {
   promise: Promise<T>;
   resolve: (value: T | Promise<T>) => void;

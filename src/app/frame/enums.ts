@@ -8,12 +8,14 @@ export const RETAILER_STATUSES = {
 } as const;
 export type RetailerStatus = (typeof RETAILER_STATUSES)[keyof typeof RETAILER_STATUSES];
 
-/** The id of the phone app among the services of the back end. */
+/** The back end's id for this app, in the browser and on the phone. */
 export const MOBILE_SERVICE_ID = 3;
 
 export const STATE_NAMES = { HOME: 'app.home' } as const;
 
-/** Where the retailer's main API domain is looked up, and the fallback when that fails. */
+/**
+ * Base URL of the requests that look up the domain of the retailer's API. If they fail, it is the API's base URL, too.
+ */
 export const API_BASE_URL = `https://mobile.${qv.mobileData.companyDetails.apiRootDomain}/`;
 
 export const HUB_DOMAIN = {

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Events } from './events';
 
-it('tells every listener, also when one throws, until it stops listening', () => {
+it('emit calls every listener that hasn’t been removed, even if another listener throws', () => {
   const events = TestBed.inject(Events);
   const heard: string[] = [];
   const reported = vi.spyOn(console, 'error').mockReturnValue();

@@ -1,16 +1,18 @@
 import { DestroyRef, Injectable } from '@angular/core';
 
-/** Every application-wide event and its payload. Each subsystem merges its own in with `declare module`. */
+/** All application-wide events and the types of their payloads. Other folders add their own with `declare module`. */
 export interface AppEvents {
   'initDialog.closed': void;
 }
 
-/** The application-wide events. Listeners never answer. */
+/** Emits application-wide events to all listeners. A listener can't return anything to the code that emits. */
 @Injectable({ providedIn: 'root' })
 export class Events {
   private readonly handlers = new Map<keyof AppEvents, Set<(payload: never) => void>>();
 
-  /** A handler that throws is reported and doesn't keep the others from hearing the event. */
+  /**
+   * Calls all handlers of an event. If a handler throws, the error is logged and the other handlers are still called.
+   */
   emit<K extends keyof AppEvents>(name: K, ...payload: AppEvents[K] extends void ? [] : [AppEvents[K]]): void {
     for (const handler of [...(this.handlers.get(name) ?? [])]) {
       try {
@@ -21,10 +23,10 @@ export class Events {
     }
   }
 
-  /** Listens until the answered function is called or `until` is destroyed. */
+  /** Registers a handler. It is removed when the returned function is called, or when `until` is destroyed. */
   on<K extends keyof AppEvents>(name: K, handler: (payload: AppEvents[K]) => void, until?: DestroyRef): () => void {
     const handlers = this.handlers.get(name) ?? new Set();
-    // Its own function, so that one handler may listen twice.
+    // Wraps the handler, so that the same function can be registered twice.
     const own = (payload: never) => handler(payload);
     this.handlers.set(name, handlers.add(own));
     const off = () => void handlers.delete(own);
@@ -32,7 +34,7 @@ export class Events {
     return off;
   }
 
-  /** The next event of that name. */
+  /** Resolves with the payload of the next event with this name. */
   next<K extends keyof AppEvents>(name: K): Promise<AppEvents[K]> {
     return new Promise(resolve => {
       const off = this.on(name, payload => {

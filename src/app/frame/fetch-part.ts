@@ -3,10 +3,11 @@ import { wait } from './wait';
 const LONGEST_MS = 16_000;
 
 /**
- * Fetches a part that works in the background until it comes: nobody would ask for it again, or be told that it is missing.
+ * Loads code that works in the background, and retries until it succeeds. A shopper who doesn't know that the code is
+ * missing can't load it again.
  *
- * So it is with what a template puts off (`@defer`). The framework asks once for each, often long before it is needed, and a
- * menu that failed then would never open. The build puts this around them (`scripts/bundle.mjs`).
+ * The build also puts this around the imports of `@defer` blocks (`scripts/bundle.mjs`). Angular loads the code of such
+ * a block only once, often long before it is needed, so a menu whose code failed to load would never open.
  */
 export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 500; ; pause = Math.min(pause * 2, LONGEST_MS)) {

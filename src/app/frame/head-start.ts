@@ -2,9 +2,12 @@ import { idle } from './later';
 import { painted } from './painted';
 import { wait } from './wait';
 
-/** For what takes longer to come, nothing waits. */
+/** The longest time that other parts of the page wait for `shown`. */
 const AT_MOST_MS = 1000;
 
-/** Settles when what the shopper came for is drawn, so that the rest of the page doesn't hold it up. */
+/**
+ * Resolves when `shown` has resolved, its changes are painted and the browser is idle, or after a second at the latest.
+ * The rest of the page waits for this before it is drawn, so that it doesn't delay what the shopper came for.
+ */
 export const headStart = (shown: Promise<unknown>): Promise<unknown> =>
   Promise.race([shown.then(painted).then(idle), wait(AT_MOST_MS)]);

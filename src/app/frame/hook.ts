@@ -2,7 +2,10 @@ import { InjectionToken, Injector, Provider, inject, runInInjectionContext } fro
 
 type Fn = (...args: never[]) => unknown;
 
-/** A place that the app fills for a shared service; calling an unfilled one throws its name. */
+/**
+ * Declares a function that shared code calls and that the app provides with `fill`. Without `fill`, a call throws an
+ * error.
+ */
 export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
   new InjectionToken<F>(name, {
     providedIn: 'root',
@@ -12,7 +15,7 @@ export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
       }) as unknown as F,
   });
 
-/** Fills a hook. `fn` may call inject() before its first await. */
+/** Provides the function for a hook. `fn` may call inject() before its first await. */
 export const fill = <F extends Fn>(token: InjectionToken<F>, fn: NoInfer<F>): Provider => ({
   provide: token,
   useFactory:

@@ -3,17 +3,17 @@ import { Api } from './api/api';
 import type { HubRetailer } from './mobile-data';
 
 declare global {
-  /** Set by a hub's phone app that shows this shop inside itself. */
+  /** Set if a hub's phone app shows this shop inside itself. */
   var qvHostMobileAppId: string | undefined;
 }
 
-/** The portal of several retailers' shops to which this one belongs. */
+/** Loads data of the hub to which this shop belongs. A hub is a portal for the shops of several retailers. */
 @Injectable({ providedIn: 'root' })
 export class HubService {
   private readonly api = inject(Api);
   private data?: Promise<HubRetailer>;
 
-  /** The hub's record; held unless forced. */
+  /** Returns the hub's data. They are cached after the first request, unless `force` is true. */
   getData(id: number, force = false): Promise<HubRetailer> {
     if (force || !this.data) {
       this.data = this.api
@@ -25,7 +25,7 @@ export class HubService {
   }
 }
 
-/** The way back to the hub. */
+/** Returns the URL by which a shopper returns from this shop to the hub. */
 export function hubAddress(domain: string): string {
   const { origin, hostname, protocol } = location;
   const appId = globalThis.qvHostMobileAppId;

@@ -16,5 +16,5 @@ const FILES = {
 
 const addresses = Object.entries(FILES).map(([key, file]) => [key, `${location.origin}/images/${file}`]);
 
-/** The addresses of the pictures that every build brings along, made by `scripts/pictures.ts`. */
+/** URLs of the pictures that are part of every build. `scripts/pictures.ts` draws them. */
 export const IMAGES_PATHS = Object.fromEntries(addresses) as Record<keyof typeof FILES, string>;

@@ -1,4 +1,4 @@
-/** The value of a JSON text; the fallback when it is none. */
+/** Parses a JSON text. Returns the fallback if the text is missing, invalid or "null". */
 export function tryParseJson<T>(text: string | null | undefined, fallback: T): T {
   try {
     return JSON.parse(text!) ?? fallback;
@@ -7,7 +7,10 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
   }
 }
 
-/** Puts one record over another, lists and nested records entry by entry. */
+/**
+ * Returns a copy of `base` with the values of `over`. Nested objects and arrays are merged entry by entry, and values
+ * that are undefined change nothing.
+ */
 export function merged(base: object, over: object): Record<string, unknown> {
   const isRecord = (value: unknown): value is object =>
     !!value && (Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype);

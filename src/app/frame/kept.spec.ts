@@ -2,7 +2,7 @@ import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
 const DAY = 24 * 60 * 60_000;
 
-it('takes away what is the last shopper’s, and leaves what is anybody’s even where all is cleared', () => {
+it('end removes the values of the given owners, and clear removes all except those of "anybody"', () => {
   onDevice.setItem('unansweredOrder', '{}');
   onDevice.setItem('approvedCookies', '{}');
   onDevice.setItem('newAddress', '{}');
@@ -19,7 +19,7 @@ it('takes away what is the last shopper’s, and leaves what is anybody’s even
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });
 
-it('on a site of several retailers each has its cart, until the shopper leaves', () => {
+it('each retailer of a site has its own cart id, and end removes those of the other retailers', () => {
   const { mobileData } = qv;
   const at = (retailerId: number) =>
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
@@ -38,7 +38,7 @@ it('on a site of several retailers each has its cart, until the shopper leaves',
   localStorage.clear();
 });
 
-it('and there each thing holds its own time', () => {
+it('on a site of several retailers, a value expires separately for each retailer', () => {
   vi.useFakeTimers();
   const { mobileData } = qv;
   const at = (retailerId: number) =>
@@ -56,7 +56,7 @@ it('and there each thing holds its own time', () => {
   vi.useRealTimers();
 });
 
-it('forgets what has held its time, also where nobody asks for it any more', () => {
+it('removes expired values when they are read, and at the start of the app', () => {
   vi.useFakeTimers();
   const rules = { invitation: ['device', 5], choice: ['device'] } satisfies ConstructorParameters<typeof Kept>[1];
   const kept = new Kept('localStorage', rules);

@@ -1,33 +1,33 @@
 const DAY = 24 * 60;
 
-/** Whose a thing is, and for how many minutes it holds, if not until then. */
+/** Who owns a stored value, and after how many minutes it expires. Without minutes, it stays until it is removed. */
 type Rule = [owner: Owner, minutes?: number];
 
 export type Owner =
-  /** Nothing takes it away but who put it there: money that is on its way, and the language to read in. */
+  /** Stays even when the storage is cleared, such as a payment in progress or the chosen language. */
   | 'anybody'
-  /** The next shopper finds it, too, until the device is cleared. */
+  /** Shared by all shoppers of the device, until the storage is cleared. */
   | 'device'
-  /** So they do where the device shops, also after a login that has expired. */
+  /** Where the device shops. Shared by all shoppers, and stays when the storage is cleared after an expired login. */
   | 'place'
-  /** Goes with the shopper: when their login ends, in whichever way, and at another one's. */
+  /** Removed when the shopper logs out, when the login expires, and when another shopper logs in. */
   | 'shopper'
-  /** Goes with them, too, but a login that only expires leaves it to them. Nobody else is shown it. */
+  /** Like "shopper", but stays when the login expires, so that the same shopper finds it after the next login. */
   | 'returning'
-  /** What somebody has begun who may be about to log in: it goes with the next logout. */
+  /** What a guest has begun. It stays when the guest logs in, and is removed at the next logout. */
   | 'guest';
 
-/** All that the app keeps on a device. What isn't in this list doesn't compile. */
+/** All keys that the app uses in `localStorage`. Code that uses another key doesn't compile. */
 const ON_DEVICE = {
   unansweredOrder: ['anybody'],
   zentaroExternalCheckoutData: ['anybody'],
   zentaroExternalCheckoutUser: ['anybody'],
   zentaroLanguageId: ['anybody'],
-  // How often somebody has left.
+  // How many logouts there have been on this device.
   logouts: ['anybody'],
-  // It names its shopper, and goes into nobody else's cart.
+  // Contains the shopper's id, so that the changes don't go into another shopper's cart.
   unsentOfReturning: ['anybody', 14 * DAY],
-  // They name their shopper, and filter nobody else's shop.
+  // Contain the shopper's id, so that they don't filter the shop for another shopper.
   'zentaro-permanentFilters': ['anybody'],
 
   approvedCookies: ['device'],
@@ -41,7 +41,7 @@ const ON_DEVICE = {
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
 
-  // Who is logged in has to log out before anybody can register by an invitation.
+  // An invitation is for registering. A shopper who is logged in has to log out first, which mustn't remove it.
   inviteId: ['device'],
   promotionId: ['device'],
 
@@ -52,18 +52,19 @@ const ON_DEVICE = {
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
-  // Who was led to an order's area is still there.
+  // Contains the shopper's own area while an order is being edited in another one. So it has to stay as long as the
+  // area.
   zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
-  // The cart, which sees to it by itself whose it is.
+  // Values of the cart. Its own code checks which shopper may use them.
   doneAdditions: ['device'],
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
   zentaroAddEditOrderLines: ['device'],
 
-  // The login to which a press leads opens at once, or not at all.
+  // The screen to open after the login. The login dialog opens right after the tap, and a later login mustn't use this.
   stateOnHold: ['guest', 1],
 
   ageRestriction: ['shopper'],
@@ -72,7 +73,7 @@ const ON_DEVICE = {
   deliveryArea: ['shopper'],
   expiredShopper: ['returning'],
   formerShopper: ['returning'],
-  // Whether they have only "chosen" it, or "used" it, too.
+  // "chosen" if a guest has chosen an area, and "used" if the guest has also put products into the cart.
   guestsArea: ['shopper'],
   hadOpenOrder: ['shopper'],
   latestCheckoutData: ['returning', DAY],
@@ -81,17 +82,17 @@ const ON_DEVICE = {
   ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
   userLoginData: ['shopper'],
-  // A guest may have asked for somebody else, and who comes back days later, too. Each visit renews them.
+  // These expire a day after the last visit, because the shopper may have typed them for somebody else.
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],
   zentaroTypedAreaText: ['shopper', DAY],
 
-  // Nobody writes them any more. Analytics still looks.
+  // No longer written, but analytics still reads them.
   branchId: ['device'],
   session: ['device'],
 } satisfies Record<string, Rule>;
 
-/** All that a tab keeps over a reload. */
+/** All keys that the app uses in `sessionStorage`, which belongs to one tab and survives reloads. */
 const IN_TAB = {
   endedLogin: ['device'],
   lastPlace: ['device'],
@@ -100,23 +101,25 @@ const IN_TAB = {
   zentaroSwitchedRetailer: ['device'],
 
   endedMembershipOf: ['returning'],
-  // What they have typed into forms.
+  // What logged-in shoppers have typed into forms.
   ownDrafts: ['returning'],
   unansweredConsent: ['returning'],
   untoldOrder: ['returning'],
-  // The next day somebody else has it in the store.
+  // Code of the store's cart that the shopper has scanned. On the next day, somebody else may be using that cart.
   zentaroScannedCart: ['shopper', 3 * 60],
 
   awaitedCoupon: ['guest', 10],
   checkoutBegun: ['guest'],
-  // Each ends after ten minutes.
+  // What guests have typed into forms. `keepDraft` also checks the age of each form.
   drafts: ['guest', 10],
   invitedUser: ['guest'],
   sentCode: ['guest', 60],
   unreachedAddress: ['guest'],
 } satisfies Record<string, Rule>;
 
-/** On a site of several retailers each has its own, also while tabs of two are open. */
+/**
+ * Keys that are stored separately for each retailer, for sites with several retailers. Two tabs may show two of them.
+ */
 export const OF_RETAILER = [
   'linesOverLimit',
   'serverCartId',
@@ -128,20 +131,23 @@ export const OF_RETAILER = [
   'zentaroOrderEdit',
 ] as const satisfies DeviceKey[];
 
-/** How the storage calls it. */
+/** Returns the name under which a key is stored. On a site of several retailers, it may contain the retailer's id. */
 export function nameOf(key: string): string {
   if (!(OF_RETAILER as readonly string[]).includes(key)) return key;
   const { multiRetailers, retailerId } = qv.mobileData;
   return multiRetailers.is ? `${key}.of.${retailerId}` : key;
 }
 
-/** The browser's own storage, for keys of a list. Elsewhere nobody touches it. */
+/**
+ * Gives access to `localStorage` or `sessionStorage`, but only to the keys of a list. Other code must not use them
+ * directly.
+ */
 export class Kept<Key extends string> {
   constructor(
     private readonly name: 'localStorage' | 'sessionStorage',
     private readonly rules: Record<Key, Rule>,
   ) {
-    // Whoever doesn't come back to where it is read would leave it here for good.
+    // Removes expired values now, because the code that reads them may never run again.
     for (const key of Object.keys(rules) as Key[]) if (rules[key][1]) this.getItem(key);
   }
 
@@ -162,10 +168,10 @@ export class Kept<Key extends string> {
     this.storage.removeItem(untilKey(key));
   }
 
-  /** All that these leave. */
+  /** Removes all values of these owners. */
   end(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
-    // At other retailers nobody would see to it.
+    // Also removes the values that are stored for other retailers of the site. Nothing would remove them later.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
       const isOthers = retailer && ![nameOf(key), untilKey(key)].includes(name);
@@ -173,7 +179,9 @@ export class Kept<Key extends string> {
     }
   }
 
-  /** Also what isn't in the list, as that of an outside script. What is named stays, of whichever retailer. */
+  /**
+   * Clears the storage, including the values of outside scripts. Only the keys of "anybody" and those in `others` stay.
+   */
   clear(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {
       const [key] = name.split(/\.(?:of|until)\b/) as [Key];
@@ -195,9 +203,9 @@ export class Kept<Key extends string> {
 
 const untilKey = (key: string) => `${nameOf(key)}.until`;
 
-/** For all tabs, until it is taken away. */
+/** Storage that all tabs share. */
 export const onDevice = new Kept('localStorage', ON_DEVICE);
-/** For one tab, until it is closed. */
+/** Storage of one tab, until the tab is closed. */
 export const inTab = new Kept('sessionStorage', IN_TAB);
 
 export type DeviceKey = keyof typeof ON_DEVICE;

@@ -6,18 +6,18 @@ import { wait } from './wait';
 type Loader = () => Promise<unknown>;
 
 const loaders: Loader[] = [];
-/** No browser is busy for longer without being so for good. */
+/** After this time, `idle` resolves even if the browser is still busy. */
 const BUSY_MS = 2000;
-/** How long the second and the third try wait. */
+/** Pauses before the second and the third attempt. */
 const PAUSES_MS = [300, 1500];
 
-/** Settles when the browser has nothing better to do. */
+/** Resolves when the browser is idle, or after two seconds at the latest. */
 export const idle = (): Promise<unknown> =>
   new Promise(resolve =>
     'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: BUSY_MS }) : setTimeout(resolve),
   );
 
-/** Loads code that the shopper waits for: a bad connection gets three tries, a missing one says so at once. */
+/** Loads code that the shopper is waiting for, with up to three attempts. Stops retrying if the device is offline. */
 export async function insist<T>(load: () => Promise<T>): Promise<T> {
   for (const pause of PAUSES_MS) {
     try {
@@ -30,7 +30,10 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
   return load();
 }
 
-/** The same where callers stay silent at any failure, as after a closed dialog: here the shopper hears of missing code. */
+/**
+ * Like `insist`, but if the code can't be loaded, it also tells the shopper. For callers that ignore rejections,
+ * because a closed dialog causes them, too.
+ */
 export async function insistAloud<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
   try {
     return await insist(load);
@@ -40,18 +43,18 @@ export async function insistAloud<T>(injector: Injector, load: () => Promise<T>)
   }
 }
 
-/** Names code that must be at hand even without a network: `fetchLater` loads it while the app is idle. */
+/** Registers code that has to be available even without a network. `fetchLater` loads it while the browser is idle. */
 export const later = (load: Loader): void => void loaders.push(load);
 
 /**
- * Loads what was named, then has the other screens' files put into the browser's cache, without running them. Nothing
- * that shows depends on it: call it outside the zone.
+ * Loads the code that was registered with `later`. Then puts the files of the other screens into the browser's cache,
+ * without running them. Call this outside Angular's zone, because it changes nothing on the screen.
  */
 export async function fetchLater(): Promise<void> {
   for (let load = loaders.shift(); load; load = loaders.shift()) {
     await idle();
     await quietly(load());
   }
-  // The phone app has its files at hand.
+  // The phone app contains all files, and needs no cache.
   if ('Worker' in window && !useHash) new Worker('later.js');
 }

@@ -1,4 +1,7 @@
-/** The app's error handler also hears at which address an error happened, which may not be the page's yet. */
+/**
+ * The app's error handler also takes the URL of the screen that failed to open, because the page may still have another
+ * URL.
+ */
 export interface LinkedErrors {
   handleError(error: unknown, wantedUrl?: string): void;
 }

@@ -1,6 +1,8 @@
 import { translate } from './filters/translate';
 
-/** Tells a screen reader a text, with `value`, if there is one, in the place of its "X". */
+/**
+ * Lets a screen reader say a text, which is translated first. If there is a `value`, it replaces the "X" in the text.
+ */
 export function setLiveAlert(text: string, value?: string | number, immediately = false): void {
   const alert = document.createElement('div');
   alert.className = 'accessibility-alert unseen';

@@ -1,4 +1,4 @@
-/** Adds an outside script to the page; settles when it has run. */
+/** Adds an outside script to the page. Resolves when the script has run. */
 export function loadScript(src: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const script = Object.assign(document.createElement('script'), { src, async: true });

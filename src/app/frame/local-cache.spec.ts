@@ -3,7 +3,7 @@ import { QvLocalCache } from './local-cache';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('fetches a hundred records at a time; a batch that fails keeps neither its callers nor the next one waiting', async () => {
+it('loads up to 100 records per request, and after a minute retries only records whose request has failed', async () => {
   const fetch = vi.fn(async (ids: number[]) => {
     if (ids.includes(150) && fetch.mock.calls.length < 4) throw new Error('out of reach');
     return ids.filter(id => id !== 7).map(id => ({ id }));
@@ -15,7 +15,7 @@ it('fetches a hundred records at a time; a batch that fails keeps neither its ca
   expect(fetch.mock.calls.map(([ids]) => ids.length)).toEqual([100, 100, 50]);
   expect([found[6], found[7], found[150], found[249]]).toEqual([{ id: 6 }, null, null, { id: 249 }]);
 
-  // What couldn't be fetched is asked for again after a while, what doesn't exist isn't.
+  // Requests the record of the failed request again, but not the one that doesn't exist.
   await vi.advanceTimersByTimeAsync(60_000);
   const again = Promise.all([cache.getLocalData(7), cache.getLocalData(150)]);
   await vi.advanceTimersByTimeAsync(200);

@@ -2,7 +2,7 @@ import { quietly } from './quietly';
 import { wait } from './wait';
 const GATHER_MS = 200;
 const MOST_IDS = 100;
-/** So long a record that couldn't be had isn't asked for again. */
+/** For this time, a record isn't requested again after its request has failed. */
 export const RETRY_MS = 60_000;
 
 interface Batch<T> {
@@ -10,7 +10,7 @@ interface Batch<T> {
   records: Promise<T[]>;
 }
 
-/** Records by id that are fetched when they are asked for: all of the same 200 ms together. */
+/** Loads records by id when they are needed, and caches them. Ids that are needed within 200 ms go into one request. */
 export class QvLocalCache<T extends { id: number }> {
   private readonly held = new Map<number, T | null | Promise<T | null>>();
   private batch?: Batch<T>;
@@ -18,13 +18,13 @@ export class QvLocalCache<T extends { id: number }> {
 
   constructor(private readonly fetch: (ids: number[]) => Promise<T[]>) {}
 
-  /** Null for one that the back end doesn't know, or can't tell at the moment. */
+  /** Resolves with null if the back end doesn't know the record, or if the request fails. */
   async getLocalData(id: number): Promise<T | null> {
     if (!this.held.has(id)) this.held.set(id, this.load(id));
     return this.held.get(id)!;
   }
 
-  /** For templates: the record if it is here; else it is fetched. */
+  /** Returns the record if it is cached. Otherwise, starts loading it, so that a template finds it at a later check. */
   peek(id: number): T | undefined {
     const record = this.held.get(id);
     if (record === undefined) void this.getLocalData(id);
@@ -50,7 +50,7 @@ export class QvLocalCache<T extends { id: number }> {
     return record;
   }
 
-  /** One batch is fetched after another; one that fails doesn't concern the next. */
+  /** Begins a batch. Its request is sent after 200 ms, and not before the request of the previous batch has ended. */
   private gather(): Batch<T> {
     const ids: number[] = [];
     const gathered = wait(GATHER_MS);

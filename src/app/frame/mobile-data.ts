@@ -1,11 +1,11 @@
 import type { RetailerSettings } from './config/types';
 
-/** What differs from build to build, as the start page gives it. */
+/** Settings that differ from build to build. The start page contains them. */
 export interface MobileData {
   retailerId: number;
   retailerLanguageId: number;
   retailerCulture: string;
-  /** Specials for which one needs a coupon show, too. */
+  /** Whether specials that need a coupon are shown, too. */
   showCouponsSpecials: boolean;
   currencySymbol: string;
   googleAnalyticsId?: string;
@@ -15,7 +15,7 @@ export interface MobileData {
   /** The minutes from the shop's time to UTC: 300 for New York. */
   timeZoneOffset: number;
   isAccessibilityOn?: boolean;
-  /** The back end's maker, at whose `apiRootDomain` the back end is looked for without an `apiUrl`. */
+  /** The maker of the back end. If there is no `apiUrl`, the URL of the back end is looked up at `apiRootDomain`. */
   companyDetails: {
     domain?: string;
     apiRootDomain: string;
@@ -30,11 +30,11 @@ export interface MobileData {
   /** Whether the shop sells for several retailers. */
   multiRetailers: { is: boolean; retailers?: RetailerSettings[]; hasCookie?: boolean };
   apiUrl?: string;
-  /** The older bottom bar: home, shop, scanner, and specials or lists. */
+  /** Whether the shop has the older bottom bar: home, shop, scanner, and specials or lists. */
   hasFourItemFooter?: boolean;
-  /** The area charged by a delivery line that is added before the shopper has chosen an area. */
+  /** Id of the area whose delivery fee is added to the cart before the shopper has chosen an area. */
   deliveryLineFallbackAreaId?: number;
-  /** Embedded in the page: taken instead of being fetched. */
+  /** The retailer's settings, if the page contains them. Otherwise they are requested from the back end. */
   retailer?: RetailerSettings;
   hubRetailer?: HubRetailer;
 }
@@ -45,12 +45,12 @@ export interface HubRetailer {
   siteColor?: string;
   hubBanner?: string;
   webSiteTitle?: string;
-  /** What its own shoppers are asked for when they register in one of its shops. */
+  /** The hub's name in the text by which shoppers agree to receive promotions. */
   hubRegisterName?: string;
   hubRegisterPolicyText?: string;
 }
 
-/** The hub to which the shop belongs, if any. */
+/** Returns the hub to which the shop belongs, if any. A hub is a portal for the shops of several retailers. */
 export const hubRetailer = (): HubRetailer | undefined => qv.frontendData?.hubRetailer ?? qv.mobileData.hubRetailer;
 
 export type EarlyAnswer = Pick<Response, 'status' | 'statusText' | 'headers'> & { text: string };
@@ -59,38 +59,45 @@ export type EarlyAnswer = Pick<Response, 'status' | 'statusText' | 'headers'> & 
 export interface StartPage {
   mobileData: MobileData;
   build: { release: string; git_commit: string };
-  /** Of the web bundle; absent in the native shell. */
+  /** Version of the web build. The native shell has none. */
   version?: string;
-  /** The name under which the phone app's shell serves the page from the phone itself. */
+  /** Host name under which the phone app's shell serves the page from the phone itself. */
   shellHost?: string;
-  /** Where pictures shared by all retailers lie, when not beside the shop. */
+  /** Origin of the pictures that all retailers share, if they aren't on the shop's own server. */
   contentHost?: string;
-  /** The service that shows documents such as PDFs in a browser. */
+  /** URL of the service that shows documents such as PDFs in a browser. */
   documentViewer?: string;
-  /** The video service, which plays a video at "/embed/" and its id. */
+  /** URL of the video service, which plays a video at "/embed/" followed by the video's id. */
   videoHost?: string;
-  /** The maps service: the addresses of its script, of its frame and of the search for outlines of cities. */
+  /** URLs of the maps service: of its script, its embedded map and its search for the outlines of cities. */
   maps?: { script: string; embed?: string; outlines?: string; key?: string };
-  /** The captcha provider's script, and the key under which it knows the retailer; without it no captcha shows. */
+  /** URL of the captcha provider's script, and the retailer's key there. Without them, no captcha is shown. */
   captcha?: { script: string; siteKey: string };
-  /** The social network's script that draws the buttons with which recipes are shared; without it there are none. */
+  /**
+   * URL of the social network's script that draws the buttons for sharing recipes. Without it, there are no such
+   * buttons.
+   */
   shareScript?: string;
-  /** Where pictures lie whose address is only a path, when not there too. */
+  /** Origin of the pictures whose URL is only a path. By default, it is `contentHost`. */
   imageStorage?: string;
-  /** Push messages in a browser: the library's scripts and its keys, and the worker on this server. */
+  /**
+   * For push messages in a browser: the URLs of the library's scripts, its keys, and the service worker on this server.
+   */
   push?: { scripts: string[]; apiKey: string; senderId: string; serviceWorker: string };
-  /** The script that records what shoppers do in the phone app; the site's id is added to it. */
+  /** URL of the script that records what shoppers do in the phone app. The id of the site is appended to it. */
   screenRecorder?: string;
-  /** The tag manager's script, which the retailer's container comes with once the shopper may be tracked. */
+  /** URL of the tag manager's script, which is loaded with the id of the retailer's container. */
   tagManager?: string;
-  /** The script of the widget that learns what shoppers like. */
+  /** URL of the script for the widget that learns what shoppers like. */
   personalisation?: string;
-  /** What the page's own record for an outside analytics tool says of the shop: its brand, and its accounts there. */
+  /** The shop's brand and accounts, which an outside analytics tool reads from the page's `digitalData`. */
   pageViews?: { brand: string; accounts: string[] };
   frontendData?: { hubRetailer?: HubRetailer };
-  /** The files of the screens and dialogs that links lead to. */
+  /**
+   * The code files of the screens and dialogs to which links often lead, for preloading. The keys are names of files.
+   */
   linked?: Record<string, string[]>;
-  /** Answers that the page asked for before the app ran, by address and login. */
+  /** Responses to requests that the page sent before the app ran. A key is the request's URL, followed by its login. */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;
 }
 

@@ -1,9 +1,9 @@
-/** The shopper has asked the device for less motion. Styles heed that by themselves; what moves by script asks here. */
+/** Whether the shopper has set the device to show less motion. Only scripts need this: styles use a media query. */
 export const isMotionUnwanted = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /**
- * Whether what takes turns by itself may do so now: never for who wants no motion, nor while somebody is at it, or at a
- * dialog that it may have opened.
+ * Whether an element that changes by itself, such as a carousel, may do so now. It may not if the shopper wants less
+ * motion, is using the element, or has a dialog open.
  */
 export const mayTurn = (element: Element): boolean =>
   !isMotionUnwanted() &&

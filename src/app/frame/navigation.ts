@@ -13,11 +13,11 @@ export interface Shortcut {
   isEnabled?: boolean;
   iconSvg?: { selected?: ByCulture; unselected?: ByCulture };
   displayName?: ByCulture;
-  /** Stands in for it outside the phone app. */
+  /** Replaces a button for the scanner outside the phone app. */
   additionalField?: Shortcut;
 }
 
-/** The retailer's own header and bottom bar. */
+/** The retailer's settings for the header and the bottom bar. */
 export interface NavbarSettings {
   lastUpdated?: string | number;
   isEnable?: { appHeader?: boolean; appNavigationHeader?: boolean };
@@ -31,15 +31,17 @@ export interface NavbarSettings {
 
 const MOBILE_NAVBAR_STORAGE_KEY = 'mobileNavbarSettings';
 
-/** What the header, the side menu and the bottom bar share. */
+/** State that the header, the side menu and the bottom bar share. */
 @Injectable({ providedIn: 'root' })
 export class Navigation {
   private readonly config = inject(Config);
   private readonly root = inject(Root);
 
-  /** As last known, so that the bars look the same from the first moment on. */
+  /**
+   * At the start, these are the settings of the last visit, so that the bars don't change while the shop is loading.
+   */
   mobileNavbarConfig = tryParseJson<NavbarSettings>(onDevice.getItem(MOBILE_NAVBAR_STORAGE_KEY), {});
-  /** The shopper's personal coupons; absent while not counted. */
+  /** The number of the shopper's personal coupons. Undefined until they have been counted. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
 

@@ -6,22 +6,25 @@ import { fetchPart } from './fetch-part';
 
 declare module './events' {
   interface AppEvents {
-    /** As the next one, nothing listens to it so far. */
+    /** Nothing listens to this event or to the next one so far. */
     'qvNotifications.tokenChanged': void;
     'qvNotifications.notificationAccepted': PushMessage & Record<string, unknown>;
   }
 }
 
-/** Push messages to this device. */
+/** Registers this device for push messages. */
 @Injectable({ providedIn: 'root' })
 export class Notifications {
   private readonly availability = inject(DialogAvailability);
   private readonly injector = inject(Injector);
 
-  /** Where the messages go, once the shopper allows them. */
+  /** The device's push token and its service. Empty until the shopper has allowed push messages. */
   data: { token?: string; service?: 'FCM' | 'APN' } = {};
 
-  /** Asks the shopper and tells the back end where to send. A hub sends its shops' messages itself. */
+  /**
+   * Asks the shopper for permission, and sends the push token to the back end. Does nothing in a hub's shop, because
+   * the hub sends the messages itself.
+   */
   async register(): Promise<void> {
     if (hubRetailer()?.id || !(globalThis.nativeShell ?? qv.push)) return;
     await this.availability.requestDialog('NOTIFICATIONS');

@@ -4,9 +4,9 @@ import { ifFree, isUnderway } from './one-tab';
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([
-  ['that has locks', { locks: createLocks() }],
-  ['without', {}],
-])('who asks whether something is underway keeps nobody from it, in a browser %s', async (_, navigator) => {
+  ['with the Web Locks API', { locks: createLocks() }],
+  ['without the Web Locks API', {}],
+])('isUnderway returns whether ifFree is running, and doesn’t block it, in a browser %s', async (_, navigator) => {
   vi.stubGlobal('navigator', navigator);
   const asked = isUnderway('order');
   const answers = await ifFree('order', () => Promise.all([asked, isUnderway('order')]));

@@ -1,12 +1,12 @@
 const PATIENCE_MS = 10_000;
 
-/** Does it while no other tab of the shop does what bears the same name, unless that one takes too long. */
+/** Runs `work` when no other tab is running work with the same name. Waits ten seconds for that at most. */
 export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise<T> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return work();
   let release!: () => void;
   const done = new Promise<void>(resolve => (release = resolve));
-  // The work itself runs here and not in the callback, which the app's zone doesn't know.
+  // Runs the work here instead of in the callback above, because that runs outside Angular's zone.
   await new Promise<void>(resolve => {
     const signal = AbortSignal.timeout(PATIENCE_MS);
     locks.request(name, { signal }, () => (resolve(), done)).catch(() => resolve());
@@ -14,10 +14,10 @@ export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise
   return work().finally(release);
 }
 
-/** What is being done, where the browser has no locks. */
+/** Names of the work in progress, for browsers without the Web Locks API. */
 const underway = new Set<string>();
 
-/** Whether something of that name is being done, here or in another tab. Who only asks is in nobody's way. */
+/** Whether work with this name is in progress, in this tab or another one. Asking doesn't block such work. */
 export async function isUnderway(name: string): Promise<boolean> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return underway.has(name);
@@ -25,7 +25,9 @@ export async function isUnderway(name: string): Promise<boolean> {
   return held.some(lock => lock.name === name);
 }
 
-/** Does it unless something of that name is being done, here or in another tab, however long that takes: `busy` then. */
+/**
+ * Runs `work`, unless work with the same name is in progress, in this tab or another one. Then returns "busy" at once.
+ */
 export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
   const { locks } = navigator as Partial<Navigator>;
   let release = (): void => void underway.delete(name);
@@ -39,6 +41,6 @@ export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T
     if (!isFree) return 'busy';
   } else if (underway.has(name)) return 'busy';
   else underway.add(name);
-  // Whoever waits for the end finds it free.
+  // Releases the lock before the promise settles, so that a caller that awaits it can take the lock at once.
   return work().finally(() => (release(), held));
 }

@@ -1,7 +1,7 @@
-/** Settles when the screen shows what has changed so far. */
+/** Resolves when the browser has painted all changes that were made before the call. */
 export const painted = (): Promise<void> =>
   new Promise(resolve => {
-    // No frame comes while the page is out of sight.
+    // While the page is hidden, the browser paints no frames.
     const late = setTimeout(resolve, 100);
     requestAnimationFrame(() => {
       clearTimeout(late);

@@ -11,9 +11,9 @@ import type { PushMessage } from './shell/native-shell';
 import { NativeShellService } from './shell/native-shell-service';
 import { wait } from './wait';
 
-/** What the app calls of the library for push messages in a browser, which its scripts put into `pushMessaging`. */
+/** The part that the app uses of the library for push messages in a browser. The library's scripts define it. */
 interface PushMessaging {
-  /** Asks the browser for permission. Rejects when the shopper refuses. */
+  /** Asks the shopper for permission, and resolves with the push token. Rejects if the shopper refuses. */
   connect(options: {
     apiKey: string;
     senderId: string;
@@ -26,7 +26,7 @@ declare global {
   var pushMessaging: PushMessaging | undefined;
 }
 
-/** Connects this device with the phone's or the browser's push service, and tells the back end its token. */
+/** Connects this device with the phone's or the browser's push service, and sends the push token to the back end. */
 export async function connectPush(injector: Injector): Promise<void> {
   const [events, notifications] = [injector.get(Events), injector.get(Notifications)];
   const { settings, androidNotificationIconColor } = await injector.get(Retailer).getRetailerSettings();
@@ -41,7 +41,7 @@ export async function connectPush(injector: Injector): Promise<void> {
     injector.get(NgZone).run(() => {
       const { additionalData } = message;
       events.emit('qvNotifications.notificationAccepted', { ...message, ...additionalData });
-      // The shopper tapped it; one that arrives while the app is open changes nothing.
+      // Opens the special if the shopper has tapped the message, but not if it has arrived while the app was open.
       const { specialId: ssid, foreground } = additionalData ?? {};
       if (ssid && !foreground) injector.get(StateService).go('app.specials.special', { ssid });
     });
@@ -60,7 +60,7 @@ export async function connectPush(injector: Injector): Promise<void> {
 
 async function connectBrowser(onMessage: (data: PushMessage) => void): Promise<string | undefined> {
   const { apiKey, senderId, scripts, serviceWorker } = qv.push!;
-  // The shop itself comes first.
+  // Waits until the page is loaded, so that the library doesn't delay the shop.
   if (document.readyState !== 'complete') await new Promise(loaded => window.addEventListener('load', loaded));
   await wait(1000);
   for (const script of scripts) await loadScript(script);

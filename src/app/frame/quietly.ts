@@ -1,16 +1,16 @@
-/** What no code throws on purpose: browsers do, and Angular, whose own errors begin with a number. */
+/** Errors that mean a fault in the code: those that the browser throws, and Angular's, which begin with a number. */
 const FAULTS = [TypeError, ReferenceError, RangeError, SyntaxError];
 const OF_ANGULAR = /^NG0\d/;
 
-/** Nobody tells the shopper of a fault in the code: the console hears of it. Other failures have been told. */
+/** Logs a failure if it is a fault in the code. Ignores other failures, such as those of requests. */
 export function tellFault(failure: unknown): undefined {
   const isFault = FAULTS.some(kind => failure instanceof kind);
   if (isFault || OF_ANGULAR.test((failure as Error | undefined)?.message ?? '')) console.error(failure);
 }
 
 /**
- * For work that may fail without consequence here: the shopper has been told, or needn't know. Ends with its answer, or
- * without one.
+ * Resolves with the result of the work, or with undefined if it fails. For work whose failure doesn't matter to the
+ * caller, because the shopper has been told, or needn't know.
  *
  *     const settings = await quietly(this.user.getUserSettings());
  */

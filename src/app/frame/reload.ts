@@ -8,84 +8,90 @@ import { Destination } from './routing/destination';
 import { isOfOneShopper } from './routing/page-access';
 import { withoutLogin } from './routing/root-params';
 
-/** An external payment whose result hasn't been fetched yet. */
+/** Storage key of an external payment whose result hasn't been read yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
-/** Orders of which nobody knows yet whether they were placed. */
+/** Storage key of orders for which it isn't known yet whether they were placed. */
 export const PENDING_ORDER = 'unansweredOrder';
-/** What the shopper has chosen to read. */
+/** Storage key of the language that the shopper has chosen. */
 export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
-/** In the tab's own storage: an order is placed, and the screen that says so hasn't opened yet. */
+/** Storage key, in `inTab`, of a placed order for which the confirmation screen hasn't opened yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
 
-/** Starts the app afresh, with or without what the device keeps. */
+/** Reloads the page, at the current URL or another one. Can also clear the device's storage. */
 @Injectable({ providedIn: 'root' })
 export class Reload {
   private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
 
-  /** Where the shopper wants to go, or is. */
+  /** Reloads the page at the screen that the shopper is about to open, or else at the current screen. */
   reload(): void {
     const { address, isStep } = this.destination;
-    // "Back" leads to the screen on which it was pressed.
+    // Adds a history entry, so that "back" returns to the current screen.
     if (isStep) this.location.go(address);
     this.startAt(address);
   }
 
-  /** The last shopper has left: the order or list that shows isn't the next one's. */
+  /**
+   * Reloads the page when its shopper is no longer logged in. If the screen shows an order or a list of that shopper,
+   * the home screen opens instead, because the next shopper can't open it.
+   */
   handOver(): void {
     const { current } = this.injector.get(UIRouterGlobals);
     if (isOfOneShopper(current, this.location.path())) this.startAt(this.destination.home);
     else this.reload();
   }
 
-  /** At an address of the app that a link leads to, from which "back" leads to this page. */
+  /** Reloads the page at another URL of the app. "Back" then returns to the current screen. */
   follow(address: string): void {
     if (!useHash) return location.assign(address);
     this.location.go(address);
     this.startAt(address);
   }
 
-  /** At another address of the app. */
+  /** Reloads the page at another URL of the app, which replaces the current URL in the history. */
   startAt(address: string): void {
     this.destination.giveUp();
     if (address !== this.location.path()) this.location.replaceState(address);
-    // The shell hands over once more the link that opened the app; it has been followed already.
+    // After a reload, the shell sends the link again that opened the app. With this key, the app ignores it.
     if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
     location.reload();
   }
 
-  /** Where the shopper wants to go, or is, without these parameters. */
+  /** Like `reload`, but removes these parameters from the URL. */
   startWithout(params: readonly string[]): void {
     this.startAt(withParams(this.destination.address, Object.fromEntries(params.map(name => [name, null]))));
   }
 
-  /** What the device keeps stays, and whoever is logged in on it; who a link has logged in isn't any more. */
+  /**
+   * Ends a login that came with a link, by reloading the page without it. The login that is stored on the device stays.
+   */
   endLinkedLogin(): void {
     this.startAt(withoutLogin(this.destination.address));
   }
 
-  /** Empties local storage, login included, but for what survives every clearing and what is named. */
+  /** Clears `localStorage`, including the login. The keys of "anybody" and those in `others` stay. */
   clearLocalStorage(others?: readonly DeviceKey[]): void {
     onDevice.clear(others);
   }
 
   /**
-   * Empties it but for where the device shops and what waits for the shopper, who may log in again, and starts at the home
-   * screen, unless the result of a payment is showing.
+   * Clears `localStorage` after the login has expired, and reloads the page at the home screen, or at the result of a
+   * payment if that is open. The place where the device shops stays, and so does what the same shopper needs after the
+   * next login.
    */
   clearAllStorage(): void {
     this.clearLocalStorage(onDevice.keysOf('place', 'returning'));
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
-    // Without the login token that a link may have brought, or the next start would end here again.
+    // Removes the token of a login link. Otherwise, the next start would use the expired login again, and end here.
     const here = withParams(this.location.path(), { token: null });
     this.startAt(isPaymentResult ? here : this.destination.home);
   }
 }
 
-/** The cookie may have been set for any part of the path. */
+/** Deletes the cookie for every part of the path, because it may have been set for any of them. */
 function clearRetailerCookie(): void {
   const parts = location.pathname.split('/').slice(1);
   const paths = parts.map((_, index) => '/' + parts.slice(0, index).join('/'));

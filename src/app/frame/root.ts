@@ -1,27 +1,30 @@
 import { Injectable } from '@angular/core';
 
-/** What every screen shares with the frame around it. */
+/** State that the screens share with the header, the bottom bar and other parts around them. */
 @Injectable({ providedIn: 'root' })
 export class Root {
-  /** The header's heading: cleared at every change of screen and set by the screen. */
+  /** The heading in the header. It is cleared whenever another screen opens, and then set by that screen. */
   title = '';
-  /** The suggestions of the search field cover the screen. */
+  /** Whether the suggestions of the search field cover the screen. */
   isSearchAutocompleteShown = false;
-  /** The screen isn't scrolled. */
+  /** Whether the screen is scrolled to its top. */
   isAtTop = true;
-  /** The bars show while true. */
+  /** Whether the header is shown, and whether the bottom bar is. */
   header = true;
   footer = true;
-  /** Answers whether the screen shows an arrow back of its own; then the header has none. */
+  /** Returns whether the screen has its own "back" button. The header then has none. */
   hasOwnBack?: () => boolean;
-  /** The window has room for two columns, and the bar that is at the bottom of a phone stands below the header. */
+  /** Whether the window has room for two columns. The bottom bar is then shown below the header instead. */
   isWide = false;
-  /** Paper shows all at once, also what is drawn only near the screen. */
+  /** Whether the page is being printed. Then lists also draw the rows that are far from the visible part. */
   isPrinted = false;
-  /** The opening chain has finished. */
+  /** Whether the dialogs that may open at the start of the app are done. */
   initDialogClosed = false;
-  /** A screen wants the back button: while true, or for as long as the function doesn't answer false. */
+  /**
+   * Lets a screen handle "back" itself. A function is called at each "back", and returns false if the app should go
+   * back as usual. With true, the app ignores "back".
+   */
   preventHistoryBack: boolean | (() => unknown) = false;
-  /** Classes of the page's body. */
+  /** CSS classes of the page's body. */
   bodyClass: { currentPage?: string; osType?: string; newNavBarHeader?: string } = {};
 }

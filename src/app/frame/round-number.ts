@@ -1,2 +1,2 @@
-/** To two digits after the point. */
+/** Rounds to two decimal places. */
 export const roundNumber = (value: number): number => Math.round(value * 100) / 100;

@@ -3,7 +3,7 @@ import { scrollBack } from './scroll-back';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A list of which more comes every two seconds. */
+/** Creates a list that gets 1000 pixels longer every two seconds. */
 function listed() {
   let top = 0;
   const list = {
@@ -22,10 +22,10 @@ function listed() {
 }
 
 it.each([
-  ['however long that takes to come', 0, 5000],
-  ['though they have pressed "back" twice', 100, 5000],
-  ['but not under the finger of who goes on before', 5000, 2000],
-])('who comes back to a long list finds their place, %s', async (_, tappedAfter, place) => {
+  ['reaches the position when the list has become long enough', 0, 5000],
+  ['ignores a tap before the list is long enough to scroll', 100, 5000],
+  ['stops when the shopper taps while the list is loading', 5000, 2000],
+])('scrollBack %s', async (_, tappedAfter, place) => {
   const list = listed();
   scrollBack(list, 5000);
   await vi.advanceTimersByTimeAsync(tappedAfter);

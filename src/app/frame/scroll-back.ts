@@ -1,18 +1,22 @@
-/** What scrolls may still be filling up when the shopper comes back to it: so long it may take for more. */
+/** If the element gets no longer for this time, waiting for more content ends. */
 const FILLS_UP_MS = 3000;
 
-/** Scrolls to where the shopper was, as soon as there is so much of it, unless they use the page before or move on. */
+/**
+ * Scrolls to the position at which the shopper left the element. While its content is still loading, scrolls as far as
+ * possible and waits for more. Stops when the shopper taps, presses a key or scrolls.
+ */
 export function scrollBack(element: HTMLElement, top: number): void {
   let end = performance.now() + FILLS_UP_MS;
   let reached = 0;
   let furthest = 0;
-  // Nothing moves under the finger, however long the rest takes to come. A tap before there is any was "back" once more.
+  // After a tap, nothing may move under the finger. But a tap before anything could be scrolled is ignored, because it
+  // is usually a second tap on "back".
   const used = new AbortController();
   const use = () => void (reached && used.abort());
   for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, signal: used.signal });
   const step = () => {
     const { scrollTop, scrollHeight, clientHeight } = element;
-    // What it leaves out after all makes it shorter, and moves the shopper up to its end.
+    // When the content gets shorter, the browser scrolls up to its end. That doesn't count as scrolling by the shopper.
     const isAtEnd = scrollTop < reached && scrollTop + clientHeight >= scrollHeight - 1;
     const isOver = used.signal.aborted || (Math.abs(scrollTop - reached) > 1 && !isAtEnd);
     if (!isOver) {
@@ -25,7 +29,7 @@ export function scrollBack(element: HTMLElement, top: number): void {
     element.style.overflowAnchor = '';
     used.abort();
   };
-  // Else the browser moves along with what comes in above, which looks as if the shopper scrolled.
+  // Keeps the browser from scrolling when content is added above, which would look like scrolling by the shopper.
   element.style.overflowAnchor = 'none';
   requestAnimationFrame(step);
 }

@@ -1,4 +1,7 @@
-/** Runs one operation at a time. While one runs a single other waits, and whoever comes later shares its result. */
+/**
+ * Runs one operation at a time. While one is running, only one more can wait. Further calls don't run their operation,
+ * but return the result of the waiting one.
+ */
 export class SingleOperationQueue<T = unknown> {
   private running?: Promise<unknown>;
   private waiting?: Promise<T>;

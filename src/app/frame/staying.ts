@@ -1,11 +1,12 @@
 import { DestroyRef, inject } from '@angular/core';
 
-/** Waits for work whose outcome counts only while the shopper is still there. */
+/** Returns the result of the work, but rejects if the shopper has left by then. */
 export type Staying = <T>(work: Promise<T>) => Promise<T>;
 
 /**
- * For work of a screen, dialog or widget, which may be gone before it is done: what comes too late goes no further, and
- * tells nobody, as a dialog that is closed without an answer. `hasLeft` serves who has no life of its own.
+ * Returns a function that awaits work of a screen, dialog or widget. If that has been destroyed when the work ends, the
+ * promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and the shopper gets no
+ * alert. A service, which isn't destroyed, passes `hasLeft`.
  *
  *     private readonly staying = staying();
  *     ...

@@ -1,4 +1,4 @@
-/** Whether the work gets done, for whom the reason of a failure doesn't matter. */
+/** Resolves with whether the work succeeds, for callers that don't need the reason of a failure. */
 export const succeeds = (work: Promise<unknown>): Promise<boolean> =>
   work.then(
     () => true,

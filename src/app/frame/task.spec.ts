@@ -2,8 +2,8 @@ import { task } from './task';
 
 it.each([
   ['a refused request', { statusCode: 500 }, 0],
-  ['a fault in the code, which the console tells,', new TypeError('Cannot read'), 1],
-])('%s ends the work', async (_name, failure, told) => {
+  ['a TypeError, which is logged', new TypeError('Cannot read'), 1],
+])('after %s, a task has failed and is no longer running', async (_name, failure, told) => {
   const console = vi.spyOn(globalThis.console, 'error').mockReturnValue();
   const save = task(() => Promise.reject(failure));
   const done = save();

@@ -1,10 +1,10 @@
 import { tellFault } from './quietly';
 
-/** Some work, called like a function, and how it stands. */
+/** An asynchronous function that also knows whether it is running, and whether its last call has failed. */
 export type Task<A extends unknown[]> = ((...args: A) => Promise<void>) & { isRunning: boolean; hasFailed: boolean };
 
 /**
- * For what a screen does and shows that it does. A failure ends it: the screen says so, or the shopper has been told.
+ * Wraps work whose state a template shows. The returned function never rejects, but sets `hasFailed`.
  *
  *     protected readonly load = task(async () => {
  *       this.branches = await this.retailer.getBranches();

@@ -20,7 +20,7 @@ it.each([
 it.each([
   ['6031 8802-1234', '60318802-1234'],
   ['6031\u20118802', '6031-8802'],
-])('the number with dashes in "%s" is %s', (text, number) => expect(dashedIn(text)).toBe(number));
+])('the number in "%s", with its dashes, is %s', (text, number) => expect(dashedIn(text)).toBe(number));
 
 it.each([
   ['424101', '424101'],
@@ -29,7 +29,7 @@ it.each([
   ['Heron Market, 48104 Ann Arbor: ٤٢٤١٠١', '424101'],
   ['42410', undefined],
   ['4241012', undefined],
-])('the code in "%s" is %s', (text, code) => expect(codeIn(text, 6)).toBe(code));
+])('the six-digit code in "%s" is %s', (text, code) => expect(codeIn(text, 6)).toBe(code));
 
 it.each([
   ['20,50', 20.5],
@@ -39,4 +39,4 @@ it.each([
   ['1,234.50', null],
   ['.', null],
   ['', null],
-])('"%s" is the number %s', (text, number) => expect(numberIn(text)).toBe(number));
+])('the decimal number in "%s" is %s', (text, number) => expect(numberIn(text)).toBe(number));

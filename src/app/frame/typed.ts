@@ -1,27 +1,31 @@
-/** Without the blanks around it and the invisible signs that phones copy along, and with digits that programs know. */
+/**
+ * Removes blanks at both ends and invisible characters, which phones copy along. Converts Arabic and Persian digits.
+ */
 const plain = (text: string): string =>
   text
     .replace(/\p{Cf}/gu, '')
     .replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16))
     .trim();
 
-/** A number that people read and write in groups, and in which dashes count. */
+/** Removes blanks from a number, and keeps its dashes, which may be part of it. */
 export const dashedIn = (text: string): string =>
   plain(text)
     .replace(/\s/g, '')
     .replace(/\p{Pd}/gu, '-');
 
-/** A card's number or a code, whose dashes only part the groups. */
+/** Removes blanks and dashes from a card number or a code, where they only separate groups of digits. */
 export const digitsIn = (text: string): string => dashedIn(text).replaceAll('-', '');
 
-/** The code of so many digits that a message tells, such as "424101 is your code" or "Code: 424-101". */
+/** Finds a code of `length` digits in a message, such as "424101 is your code" or "Code: 424-101". */
 export function codeIn(text: string, length: number): string | undefined {
   const message = plain(text);
   const [words, groups] = [/\d+/g, /\d+(?:[\s\p{Pd}]\d+)*/gu].map(pattern => message.match(pattern) ?? []);
   return [...words, ...groups.map(digitsIn)].find(code => code.length === length);
 }
 
-/** A phone number without what stands between its digits. What has letters is none, and stays as it is. */
+/**
+ * Removes blanks, dashes and the like from a phone number. Keeps them in a text with letters, such as an email address.
+ */
 export function phoneIn(text: string): string {
   const number = plain(text);
   if (/[\p{L}@]/u.test(number)) return number;
@@ -29,7 +33,7 @@ export function phoneIn(text: string): string {
   return number.replace(/^(\+.*)\(0\)/, '$1').replace(/[\s\p{Pd}\p{Ps}\p{Pe}.,/]/gu, '');
 }
 
-/** A number with the comma or the point of the shopper's region; null for what is none. */
+/** Parses a number with a decimal comma or point. Returns null if the text isn't a number. */
 export function numberIn(text: string): number | null {
   const number = plain(text).replace(/[,٫]/, '.');
   return /^(\d+\.?\d*|\.\d+)$/.test(number) ? Number(number) : null;

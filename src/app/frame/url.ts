@@ -1,4 +1,4 @@
-/** Nothing for a text that is no address. */
+/** Parses a URL. Returns undefined if the text isn't one. */
 export function tryParseUrl(text: string, base?: string): URL | undefined {
   try {
     return new URL(text, base);

@@ -4,7 +4,7 @@ import { FRESH_MS, whenOld } from './when-back';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('what a phone can’t read before its network is back is read a moment later', async () => {
+it('whenOld retries a moment later if there is no network yet when the shopper returns', async () => {
   const read = vi.fn().mockResolvedValue(undefined).mockRejectedValueOnce({ statusCode: 0 });
   TestBed.runInInjectionContext(() => whenOld(read));
   await vi.advanceTimersByTimeAsync(FRESH_MS);

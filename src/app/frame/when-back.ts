@@ -1,14 +1,14 @@
 import { DestroyRef, NgZone, inject } from '@angular/core';
 import { tellFault } from './quietly';
 
-/** What is older may have passed while the phone lay in a pocket. */
+/** Data of this age are loaded again when the shopper returns to the app. */
 export const FRESH_MS = 10 * 60_000;
 
-/** A phone that has just woken up may have no network yet: what fails then is tried again so soon, and so often. */
+/** The pause before a retry, and the number of retries. A phone that has just woken up may have no network yet. */
 const AGAIN_AFTER = 2000;
 const AGAIN = 3;
 
-/** For what depends on "now": when the shopper comes back to the shop, and soon once more if `look` rejects. */
+/** Calls `look` whenever the shopper returns to the app or the device is online again. Retries if `look` rejects. */
 export function whenBack(look: () => unknown): void {
   const destroyRef = inject(DestroyRef);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -33,9 +33,9 @@ export function whenBack(look: () => unknown): void {
 }
 
 /**
- * For what another device may have changed meanwhile: read again when the shopper comes back, once it is ten minutes old.
- * `read` shows no loading, takes nothing away under the finger or from a form, and rejects if it has got no answer: what
- * shows stays then, and is read at the next chance.
+ * Calls `read` when the shopper returns to the app, if the data are at least ten minutes old: another device may have
+ * changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It has to
+ * reject if the request fails, so that it is called again.
  */
 export function whenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();
@@ -52,7 +52,10 @@ export function whenOld(read: () => Promise<unknown>): void {
   });
 }
 
-/** Answers when the shopper last touched the page, a key or the wheel, or else when this was first asked. */
+/**
+ * Begins to watch for input. Returns a function that returns the time of the last tap, key press or turn of the mouse
+ * wheel, or else the time of this call.
+ */
 export function lastUse(): () => number {
   let usedAt = Date.now();
   const use = () => void (usedAt = Date.now());

@@ -1,6 +1,9 @@
 import { DestroyRef, inject } from '@angular/core';
 
-/** For what is to be kept: when its screen or dialog goes, and whenever the app isn't seen, as a phone may then do away with it. */
+/**
+ * Calls `keep` when the screen or dialog is destroyed, and whenever the app is hidden or visible again. For storing
+ * what the shopper has entered, because a phone may end a hidden app.
+ */
 export function whenLeaving(keep: () => void): void {
   document.addEventListener('visibilitychange', keep);
   inject(DestroyRef).onDestroy(() => {

@@ -36,7 +36,7 @@ it.each([
   { when: 'on the first screen', position: 0, does: 'exit' },
   { when: 'over the phone’s scanner', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
 ])(
-  'the phone’s button $when: $does',
+  '$when, the phone’s back button does this: $does',
   async ({ root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
     const done: string[] = [];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
@@ -51,7 +51,7 @@ it.each([
       ],
     });
     const shown = Object.assign(TestBed.inject(Root), root);
-    // As the suggestions do.
+    // The search suggestions close on this event, too.
     TestBed.inject(Events).on('historyBack', () => (shown.isSearchAutocompleteShown = false));
     TestBed.inject(BackButton).follow();
     press(new Event('backbutton'));

@@ -15,7 +15,7 @@ declare module '../events' {
   }
 }
 
-/** The header's arrow, the phone's back button and the browser's. */
+/** Handles the header's arrow, the phone's back button and the browser's. */
 @Injectable({ providedIn: 'root' })
 export class BackButton {
   private readonly address = inject(Address);
@@ -31,7 +31,7 @@ export class BackButton {
     document.addEventListener('backbutton', event => {
       event.preventDefault();
       const isSearching = this.tell();
-      // Listeners may still want the press for their screen.
+      // Waits, because other listeners may still handle this press for their screen.
       setTimeout(() => this.leave(isSearching));
     });
     if (this.shell) return;
@@ -40,7 +40,9 @@ export class BackButton {
       .onStart({}, step => !(this.address.isStepBack(step) && this.isTaken(step.dynamic())), { priority: 20 });
   }
 
-  /** The header's arrow: a step back, or home from the page that opened the shop. */
+  /**
+   * Handles a tap on the header's arrow. Goes back, or to the home screen if the shop was opened at the current screen.
+   */
   press(): void {
     const isSearching = this.tell();
     setTimeout(() => {
@@ -50,20 +52,23 @@ export class BackButton {
     });
   }
 
-  /** Answers whether the search's suggestions were open, which close then. */
+  /** Emits "historyBack", which closes the search suggestions. Returns whether these were open. */
   private tell(): boolean {
     const { isSearchAutocompleteShown } = this.root;
     this.events.emit('historyBack');
     return isSearchAutocompleteShown;
   }
 
-  /** The phone's button closes the dialog on top, else goes back, and leaves the app from its first screen. */
+  /**
+   * Handles the phone's back button: closes the top dialog, or else goes back. Leaves the app from the home screen, or
+   * if there is no previous screen.
+   */
   private leave(isSearching: boolean): void {
-    // The phone's scanner lies over the app, and closes by itself.
+    // This is true while the phone's scanner covers the app. The scanner closes by itself.
     if (this.root.preventHistoryBack === true) return;
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;
-    // One that the address names closes with the step back.
+    // A dialog that is named in the URL closes when the app goes back.
     const isInFront = !!dialog && !this.injector.get(QvDialogUrlManager).isOnTop;
     const { escapeToClose = true, clickOutsideToClose = true } = dialog?.options ?? {};
     if (isInFront && (escapeToClose || clickOutsideToClose)) return design.cancel();
@@ -72,7 +77,10 @@ export class BackButton {
     else if (!isInFront && !isSearching && !this.isTaken(!!dialog)) this.address.back();
   }
 
-  /** The side menu, the search's suggestions or a screen that would be left may take the press for themselves. */
+  /**
+   * Returns whether "back" must not leave the screen, because the side menu or the search suggestions are open, or
+   * because the screen handles it. Closes the side menu.
+   */
   private isTaken(staysOnScreen = false): boolean {
     const { isSearchAutocompleteShown, preventHistoryBack } = this.root;
     if (this.navigation.sideNavIsOpen) {

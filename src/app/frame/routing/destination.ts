@@ -7,33 +7,33 @@ import { inTab } from '../kept';
 import { quietly } from '../quietly';
 import { homeOf } from './root-params';
 
-/** Where the visitor wants to go, should the page be loaded anew before. */
+/** Storage key of the URL that the visitor wants to open, in case the page reloads before it is open. */
 const UNREACHED_KEY = 'unreachedAddress';
 
-/** The link by which the visitor came: this address, unless the page was loaded anew and it stands for another. */
+/** Returns the URL that the visitor wants to open: that of the page or, after a reload, a stored one. */
 function linkOf(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  // The login's address says itself where it leads.
+  // The URL of the login dialog already contains the screen to open afterwards.
   const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
   return (!isLink && inTab.getItem(UNREACHED_KEY)) || address;
 }
 
-/** A screen, with its parameters. */
+/** The name of a screen, and its parameters. */
 export type Opening = [screen: string, params?: RawParams];
 
 /**
- * Where the visitor wants to go, from the address by which they come until they stand there. Whoever has to ask something
- * first asks, and hands back to it.
+ * Remembers the screen that the visitor wants to open until it is open, even if dialogs or a reload come first. Code
+ * that has to ask the visitor something before the screen opens calls `after`.
  */
 @Injectable({ providedIn: 'root' })
 export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
-  /** What the address brought that opened the app. The bar has forgotten it. */
+  /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
   readonly start = readStartAddress(linkOf(this.location.path()));
-  /** What opens once the shopper has done or read what comes first. */
+  /** The screen to open after the dialogs that come first. */
   private target?: { screen: string; address: string };
-  /** The screen that was pressed last, while it is on its way and the address is still that of the one before. */
+  /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */
   private next?: string;
 
   constructor() {
@@ -44,27 +44,30 @@ export class Destination {
     if (!signOn && queryOf(before).has('token')) this.location.go(address);
   }
 
-  /** The screen that the visitor has yet to reach. */
+  /** The name of the screen that is to open after the dialogs that come first. */
   get wanted(): string | undefined {
     return this.target?.screen;
   }
 
-  /** Where the app goes on if it has to start anew. */
+  /** The URL at which the app has to continue after a reload. */
   get address(): string {
     return this.target?.address ?? this.next ?? this.location.path();
   }
 
-  /** That is a step on from the screen that shows. */
+  /** Whether `address` is the URL of a screen that is loading after a tap, and not yet in the history. */
   get isStep(): boolean {
     return !this.target && !!this.next;
   }
 
-  /** The home screen, with what the address says beside its screen: a product, a cart, a new password. */
+  /**
+   * The URL of the home screen, with those parameters of the current URL that don't belong to its screen, such as an
+   * open product.
+   */
   get home(): string {
     return homeOf(this.location.path());
   }
 
-  /** What the address says for one use: it says so no longer. */
+  /** Returns a parameter of the URL, and removes it from there, because it is for one use only. */
   take(param: string): string | null {
     const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
@@ -72,25 +75,28 @@ export class Destination {
     return value;
   }
 
-  /** Whether that screen, or one inside it, shows or is about to. */
+  /** Whether this screen, or a screen inside it, is open, is opening or is to open after a dialog. */
   isFor(screen: string): boolean {
     const { current, transition } = this.router.globals;
     return [current.name, transition?.to().name, this.wanted].some(name => `${name}.`.startsWith(`${screen}.`));
   }
 
-  /** The next screen shows. */
+  /** Resolves when the next screen has opened. */
   arrival(): Promise<void> {
     const { transitionService } = this.router;
     return new Promise(resolve => transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1 }));
   }
 
-  /** Asks something first, then opens the screen that this answers, unless the visitor has gone elsewhere meanwhile. */
+  /**
+   * Calls `ask`, which may show dialogs, and then opens the screen that it returns. Does nothing more if the visitor
+   * has gone elsewhere meanwhile.
+   */
   async after(opening: Opening, ask: (isWanted: () => boolean) => Promise<Opening | void>): Promise<void> {
     const target = this.set(opening);
     const isWanted = () => this.target === target;
     try {
       const next = await ask(isWanted);
-      // Notices that come meanwhile are read first.
+      // Dialogs that have opened meanwhile are for the shopper to read first.
       if (next) await this.injector.get(MDesign).allClosed();
       if (next && isWanted()) await this.router.stateService.go(...next);
     } finally {
@@ -98,14 +104,17 @@ export class Destination {
     }
   }
 
-  /** The visitor wants to go there. So does the app, should it start anew before. */
+  /** Remembers which screen the visitor wants to open. It also opens if the page reloads before. */
   set(opening: Opening) {
     const address = this.addressOf(opening);
     inTab.setItem(UNREACHED_KEY, address);
     return (this.target = { screen: opening[0], address });
   }
 
-  /** A screen is on its way: what was wanted before is given up, unless it is this one. `step` is one with a new address. */
+  /**
+   * Notes that a screen is loading, and forgets another screen that the visitor wanted to open before. `step` is the
+   * transition, if it adds an entry to the history.
+   */
   turnTo(opening: Opening, step?: Promise<unknown>): void {
     const address = this.addressOf(opening);
     if (address !== this.target?.address) this.giveUp();
@@ -115,7 +124,7 @@ export class Destination {
     });
   }
 
-  /** The visitor goes elsewhere. */
+  /** Forgets the screen that the visitor wanted to open. */
   giveUp(): void {
     this.target = undefined;
     inTab.removeItem(UNREACHED_KEY);
@@ -127,12 +136,12 @@ export class Destination {
     await stateService.go('.', { [param]: null }, { location: 'replace' });
   }
 
-  /** The phone app's addresses come with their "#", which is added again. */
+  /** Returns the URL of a screen. In the phone app, this removes the "#", because `Location` adds it again. */
   addressOf([screen, params]: Opening): string {
     return this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
   }
 
-  /** Looked up late: the configuration reads the address before there is a router. */
+  /** Looked up late, because the configuration needs this service before there is a router. */
   private get router(): UIRouter {
     return this.injector.get(UIRouter);
   }

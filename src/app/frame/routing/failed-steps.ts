@@ -8,11 +8,14 @@ import { STATE_NAMES } from '../enums';
 import type { LinkedErrors } from '../linked-errors';
 import type { Address } from './address';
 
-/** Who can't go to a screen stays where they are, in the history too, and may try again after an outage. */
+/**
+ * Handles screens that fail to open. The shopper stays on the visible screen, also in the history, and can retry after
+ * an outage.
+ */
 export function followFailures(router: UIRouter, address: Address, injector: Injector): void {
   const { globals, stateService, transitionService, urlRouter } = router;
   const errors = injector.get<LinkedErrors>(ErrorHandler);
-  // The router would write the address of the screen that shows over the entry of the refused one.
+  // Otherwise, the router would put the URL of the visible screen into the history entry of the refused one.
   urlRouter.update = () => undefined;
 
   const told = new WeakSet<Rejection>();
@@ -20,12 +23,12 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
     const refusal = transition.error() as Rejection;
     const { type, detail } = refusal;
     told.add(refusal);
-    // The shopper has gone on since, or the step hadn't begun.
+    // Another transition has replaced this one, or this one was refused before it began.
     if (globals.transition !== transition) return;
     if (type === RejectType.ERROR) {
       const wanted = stateService.href(transition.to(), transition.params(), { absolute: true });
       errors.handleError(detail, wanted);
-      // Where nothing shows yet, there is no screen to stay on.
+      // If no screen is visible yet, the home screen opens instead.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
       const leave = () => isFirst && void stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
       if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
@@ -33,13 +36,14 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
     }
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo(transition);
   });
-  // The router tells here of these once more, and of a screen that can't be drawn after a step that succeeded.
+  // The router also calls this for the failures above. Only the others are reported, such as a screen that can't be
+  // drawn.
   stateService.defaultErrorHandler((error: Rejection) => {
     if (error.type === RejectType.ERROR && !told.has(error)) errors.handleError(error.detail);
   });
 }
 
-/** What the screen needs couldn't be had: the shopper may try again. */
+/** After an outage, asks the shopper whether to try again, and does so. Returns the shopper's choice. */
 async function askAgain(transition: Transition, outage: RequestError, injector: Injector): Promise<boolean> {
   const again = await offerRetry(injector.get(MDesign), outage);
   if (again) void transition.router.stateService.go(transition.to().name!, transition.params());

@@ -6,20 +6,23 @@ import { quietly } from '../quietly';
 import { Address } from './address';
 
 export interface Move {
-  /** "Back" doesn't lead to the screen that is left. */
+  /** Whether the new screen replaces the current one in the history, so that "back" doesn't return to it. */
   isCorrection?: boolean;
-  /** A way back: to where the screen stands in the history already, so that "back" leads on from there. */
+  /** Whether to go back to the screen's earlier entry in the history, if there is one. */
   isReturn?: boolean;
   params?: RawParams;
 }
 
-/** For a move that the app makes by itself: it waits until the shopper has read what there is to read. */
+/**
+ * Returns a function that opens another screen without a tap by the shopper. It first waits until all dialogs are
+ * closed.
+ */
 export function moving(): (screen: string, move?: Move) => Promise<void> {
   const [address, design, destroyRef] = [inject(Address), inject(MDesign), inject(DestroyRef)];
   const state = inject(StateService);
   return async (screen, { isCorrection, isReturn, params } = {}) => {
     await design.allClosed();
-    // The shopper may have gone on meanwhile, also to another screen of its kind.
+    // The shopper may have left the screen meanwhile, even if another screen of the same kind is open now.
     if (destroyRef.destroyed) return;
     if (isReturn && (await address.returnTo(state.href(screen, params)))) return;
     await quietly(state.go(screen, params, { location: isCorrection || isReturn ? 'replace' : true }));
@@ -27,8 +30,8 @@ export function moving(): (screen: string, move?: Move) => Promise<void> {
 }
 
 /**
- * For a screen that has nothing to show, or no more: another takes its place, from which "back" doesn't lead there again.
- * Where that is called with a failure, only what is gone gives way:
+ * For a screen that has nothing to show. Returns a function that replaces it by another screen, to which "back" doesn't
+ * return. If that function is called with a failure, it throws the failure again, unless the data don't exist any more:
  *
  *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
  */

@@ -1,22 +1,22 @@
 import { LANGUAGES } from '../../translations/enums';
 
 /**
- * The shop has an address of its own in each language, which begins with the language: "/he/cart". This is read before
- * the settings are parsed.
+ * Whether the shop's URLs begin with a language, as in "/he/cart". The setting may still be a text, because this is
+ * read before the settings are parsed.
  */
 export const hasLanguagePaths =
   !globalThis.nativeShell && String(qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath) === 'true';
 
-/** The language with which a path begins, if it does. */
+/** Returns the language at the beginning of a path, if there is one. */
 export const languageOf = (path: string): string | undefined =>
   new RegExp(`^/(${Object.keys(LANGUAGES).join('|')})(?=/)`).exec(path)?.[1];
 
-/** The language of the page's first address; undefined where addresses have none. */
+/** The language in the URL at which the page was loaded. Undefined if that URL has none. */
 export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) : undefined;
 
-/** Stands before every address then. */
+/** The part for the language in the router's URL patterns. Empty if the page was loaded at a URL without a language. */
 export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
 
-/** An address of this shop, with the current language in front where addresses have one. */
+/** Adds the current language to a URL of this shop, if the shop's URLs have one. */
 export const inLanguage = (url: string): string =>
   languageInPath && !languageOf(url) ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;

@@ -2,24 +2,25 @@ import { Rejection, Transition, UIRouter } from '@uirouter/angular';
 import type { Address } from './address';
 
 /**
- * The screen that the shopper wanted last opens, however long the code of an earlier one takes. The router sees to that
- * itself, but for two wishes.
+ * Makes sure that the screen which the shopper has chosen last opens, even if the code of another one is still loading.
+ * The router does this itself, except in two cases.
  */
 export function heedLatestWish(router: UIRouter, address: Address): void {
   const { globals, transitionService, urlService } = router;
 
-  // The first is to stay on the screen that shows. The router would abort the step to another one, and then take it for
-  // underway until its code has come: asked for again, that screen wouldn't open.
+  // First case: while another screen is loading, the shopper chooses the visible one. The router would cancel the
+  // transition to the other screen, but consider it in progress until the code is loaded. Until then, that screen
+  // couldn't be opened.
   const stay = () => (globals.transition = undefined!);
   const stayIfHere = (transition: Transition) => {
     const isHere = transition.to() === transition.from() && !Object.keys(transition.paramsChanged()).length;
     if (!isHere || transition.entering().length) return;
     stay();
-    // A step back that hasn't led to its screen yet has changed the address already.
+    // A step back to a screen that is still loading has already changed the URL.
     if (transition.options().source !== 'url') address.undo();
   };
   transitionService.onBefore({}, stayIfHere, { priority: -1000 });
-  // It begins no step to an entry of the history for that screen.
+  // If the shopper goes to a history entry of the visible screen, the router starts no transition.
   const sync = urlService.sync.bind(urlService);
   urlService.sync = (event?: Event) => {
     const isByShopper = event?.type === 'popstate';
@@ -28,18 +29,18 @@ export function heedLatestWish(router: UIRouter, address: Address): void {
     if (isByShopper && !globals.transition) address.settle();
   };
 
-  // The second is to leave a screen that still notes something in its address.
+  // Second case: while the shopper is leaving a screen, that screen changes the parameters in its URL.
   transitionService.onBefore({}, transition => dropLateNote(transition), { priority: 200 });
 }
 
-/** What a screen notes in its address while the shopper is leaving it begins no step. */
+/** Cancels a transition by which a screen changes its own URL, if the shopper is leaving that screen. */
 function dropLateNote(transition: Transition): Promise<never> | undefined {
   const { globals, stateService } = transition.router;
   const underway = globals.transition;
   const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
   const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
   if (!isNote || !isLeaving) return undefined;
-  // What it takes out of the address would go along to the next screen: it is taken out there.
+  // The next screen gets the parameters that this transition was to remove from the URL. So they are removed there.
   const before = transition.params('from');
   const gone = Object.entries(transition.paramsChanged()).filter(([, value]) => value == null);
   const takeOut = () => {

@@ -9,7 +9,7 @@ it.each([
   ['https://shop.example/a-page-outside-the-app', undefined, 'https://shop.example/a-page-outside-the-app'],
   ['https://other.example/specials', undefined, 'https://other.example/specials'],
   ['//other.example/specials', undefined, '//other.example/specials'],
-])('within the phone app, %s opens the screen %s or the window %s', (href, screen, outside) => {
+])('in the phone app, a link to %s opens this screen: %s, or this new window: %s', (href, screen, outside) => {
   const go = vi.fn();
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
@@ -28,7 +28,7 @@ it.each([
   open.mockRestore();
 });
 
-it('a page that a banner opens can’t lead the shop’s own elsewhere', () => {
+it('a site that a banner opens in a new window can’t navigate the shop’s page', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   TestBed.configureTestingModule({
     providers: [

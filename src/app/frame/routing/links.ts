@@ -9,15 +9,18 @@ import { readable } from './address';
 import { inLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
-/** Anything else, such as a script, isn't followed. */
+/** Links with other schemes aren't followed, because they could run scripts. */
 const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
 
 const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 
-/** Whether an address is this shop's. */
+/** Whether a URL belongs to this shop. */
 export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
 
-/** The browser is to open the link elsewhere, such as in a new tab. */
+/**
+ * Whether the browser should open the clicked link elsewhere, such as in a new tab, because a key like Ctrl is held
+ * down.
+ */
 export const isForTab = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
   (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
 
@@ -30,7 +33,7 @@ export class Links {
   private readonly retailer = inject(Retailer);
   private readonly shell = inject(NativeShellService).shell;
 
-  /** Moves to an address of this shop, such as "/specials". False when no screen has it. */
+  /** Opens the screen with this URL, such as "/specials". Returns false if there is none. */
   go(url: string): boolean {
     const address = readable(inLanguage(url));
     const { path, search, hash } = parseUrl(address);
@@ -48,17 +51,18 @@ export class Links {
     return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)));
   }
 
-  /** What of an address of this shop names its screen: in the phone app that lies behind the "#". */
+  /** Returns the part of a URL that names the screen. In the phone app, it is behind the "#". */
   inAppAddress(url: string): string {
     const { pathname, search, hash } = new URL(url, location.href);
     const isBehindHash = hash.startsWith('#/') && !this.router.urlService.config.html5Mode();
     return isBehindHash ? hash.slice(1) : pathname + search + hash;
   }
 
-  /** Follows a banner's link, in a window of its own when it leaves the shop. */
+  /** Follows a banner's link. Links to other sites open in a new window. */
   goToBannerHref(link?: string | null, target = '_blank'): void {
     if (!link) return;
-    // What is no screen may be a file of the shop's server; the phone app has none.
+    // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home
+    // screen.
     if (/^\/(?!\/)/.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
     if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
@@ -66,11 +70,11 @@ export class Links {
       window.open(url, '_system');
     } else if (this.shell?.platform === 'ios') window.open(link, '_system');
     else if (this.shell && target !== '_current') window.open(link, '_blank');
-    // That page mustn't lead the shop's own elsewhere.
+    // "noopener" keeps the new page from navigating the shop's page.
     else if (target !== '_current') window.open(link, '_blank', 'noopener');
   }
 
-  /** Within the phone app, a link to the web shop leads to the same place there, and other sites open outside it. */
+  /** In the phone app, opens links to the web shop as screens of the app, and links to other sites outside the app. */
   followInApp(event: Event, href?: string): void {
     const url = this.shell && href && !isInternalUrl(href) && parse(href);
     if (!url) return;
@@ -79,7 +83,7 @@ export class Links {
     if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
   }
 
-  /** Plain links lead from screen to screen without loading the page anew. */
+  /** Begins to handle clicks on links to this shop, so that they open a screen without reloading the page. */
   followClicks(): void {
     document.addEventListener('click', event => {
       const link = (event.target as Element).closest?.('a');
@@ -87,7 +91,7 @@ export class Links {
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       if (!href || !isPlain || isForTab(event) || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
-        // The browser would look for that place on the start page.
+        // The link leads to a place in the page. The browser would look for that place on the home screen.
         event.preventDefault();
         document.getElementById(href.slice(1))?.scrollIntoView();
         return;

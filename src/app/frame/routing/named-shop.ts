@@ -3,18 +3,21 @@ import { Transition, TransitionService } from '@uirouter/angular';
 import { Config } from '../config/config';
 import { queryOf } from '../config/start-address';
 
-/** By them an address says which shop it is. They are read when the app starts. */
+/** URL parameters that choose the retailer, the branch and the language. The app reads them only when it starts. */
 const READ_AT_START = ['retailerId', 'branchId', 'lang'];
 
-/** Only a start of the app leads to what such an address names. */
+/**
+ * Whether a URL names another retailer, branch or language than the current URL. To open it, the page has to reload.
+ */
 export function namesAnotherShop(address: string, current: string): boolean {
   const [named, here] = [queryOf(address), queryOf(current)];
   return READ_AT_START.some(name => named.has(name) && named.get(name) !== here.get(name));
 }
 
 /**
- * As long as visitors are in the branch by which they came, the address says so, and no other. Else "back" would bring
- * one that they have left to the next start of the app.
+ * If a link has opened the shop in a certain branch, keeps that branch in the URL of every screen until the visitor
+ * changes the branch. Removes any other branch. Otherwise, a reload after "back" would open a branch that the visitor
+ * has left.
  */
 export function nameShop(transitionService: TransitionService, injector: Injector): void {
   const name = (transition: Transition) => {

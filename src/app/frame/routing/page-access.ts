@@ -1,7 +1,7 @@
 import type { StateDeclaration } from '@uirouter/angular';
 import { pathOf } from '../config/start-address';
 
-/** Who may see a screen. */
+/** Which shoppers may open a screen. */
 export const PAGE_ACCESS = {
   ALLOW: 0,
   NOT_LOGGED_IN: 1,
@@ -15,9 +15,12 @@ export type PageAccess = (typeof PAGE_ACCESS)[keyof typeof PAGE_ACCESS];
 const { LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER];
 
-/** Whether only who is logged in may see the screen. */
+/** Whether the screen requires a login. */
 export const isForShoppers = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
 
-/** It shows an order or a list: whoever logs in next may be somebody else, and doesn't find that. */
+/**
+ * Whether the screen shows an order or a list of one shopper, which the next shopper can't open. Its URL then has an
+ * id.
+ */
 export const isOfOneShopper = (state: StateDeclaration, address: string): boolean =>
   isForShoppers(state) && /\d/.test(pathOf(address));

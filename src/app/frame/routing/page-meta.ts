@@ -17,7 +17,7 @@ declare module '../events' {
   }
 }
 
-/** What names the page of a product. */
+/** The data of a product that are needed for the page's title, and for analytics. */
 interface NamedProduct {
   productId?: number | null;
   names?: Names;
@@ -29,7 +29,9 @@ interface Shown {
   canonical: string;
 }
 
-/** What the page tells browsers and search engines of the screen, or of the product whose dialog is open. */
+/**
+ * Sets the page's title and its tags for search engines: those of the screen, or of the product whose dialog is open.
+ */
 @Injectable({ providedIn: 'root' })
 export class PageMeta {
   private readonly config = inject(Config);
@@ -39,19 +41,19 @@ export class PageMeta {
   private readonly root = inject(Root);
   private readonly router = inject(UIRouter);
   private shown: Shown = { title: document.title, canonical: '' };
-  /** The screen's own, while a product's stands in its place. */
+  /** The values of the screen, while those of a product replace them. */
   private saved?: Shown;
-  /** The step that led to the screen. */
+  /** The transition that opened the current screen. */
   private latest?: Transition;
 
   /** The family of the product last opened, for analytics. */
   familyName: string | null = null;
-  /** Its categories; nothing reads them so far. */
+  /** The names of that product's categories. Nothing reads them so far. */
   categoryNames: (string | null)[] = [];
 
   constructor() {
     const { transitionService } = this.router;
-    // Before the new screen is made, which sets its own.
+    // This runs before the new screen is created, because the screen sets its own title.
     transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
     transitionService.onSuccess({}, transition => {
       if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.follow(transition);
@@ -59,7 +61,10 @@ export class PageMeta {
     this.events.on('config.language.set', () => this.latest && void this.follow(this.latest));
   }
 
-  /** Names the page after the product whose dialog opens; without one, after the screen again. */
+  /**
+   * Sets the page's title and canonical URL for a product whose dialog opens. Without a product, restores those of the
+   * screen.
+   */
   updateMetaByProduct(product?: NamedProduct): void {
     const { retailer } = this.config;
     if (!retailer) return;
@@ -115,7 +120,7 @@ export class PageMeta {
     return `https://${domain}${hasLanguagePaths && !languageOf(pathname) ? `/${culture}` : ''}${pathname}`;
   }
 
-  /** The same page in the other languages. */
+  /** Links to the same page in the other languages, for search engines. */
   private showAlternates({ domain }: RetailerSettings): void {
     const current = languageOf(location.pathname);
     const others = current && domain ? languages.filter(({ culture }) => culture !== current) : [];

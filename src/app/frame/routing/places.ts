@@ -13,24 +13,27 @@ interface Place {
   kept?: Map<unknown, unknown>;
 }
 
-/** Of the tab: where the page was when it was last seen. */
+/** Storage key of the URL and the scroll position at which the tab was hidden last. */
 const LAST_KEY = 'lastPlace';
-/** So many steps away, a screen gets its list anew. */
+/** A screen's kept data are dropped when the shopper is more than this many history entries away. */
 const KEPT_WITHIN = 10;
-/** By then a screen has put the focus where it wants it. */
+/** After this time, a new screen has set the focus, if it does so itself. */
 const SETTLED_MS = 500;
 
-/** Screens begin at their top, for the keyboard too, and "back" leads to where the shopper was. */
+/**
+ * Scrolls a new screen to its top, and moves the focus there. After a step back, restores the screen's scroll position
+ * and the data that it has kept.
+ */
 @Injectable({ providedIn: 'root' })
 export class Places {
   private readonly address = inject(Address);
   private readonly zone = inject(NgZone);
-  /** By position in the history. */
+  /** What is remembered of the screens, by position in the history. */
   private readonly places = new Map<number, Place>();
   private current?: Place;
   private timer?: ReturnType<typeof setTimeout>;
   private readonly keepers = new Map<unknown, () => unknown>();
-  /** The address of the screen that shows. */
+  /** URL of the visible screen, without secrets. */
   private href?: string;
 
   constructor() {
@@ -41,22 +44,26 @@ export class Places {
     });
     transitions.onStart({}, transition => this.leave(transition));
     inject(Events).on('session.forgotten', () => this.forget());
-    // Before the new screen is made: to scroll afterwards would lay it out once more, and undo where it puts itself.
+    // This runs before the new screen is created. Scrolling afterwards would cost a second layout, and would override a
+    // screen that scrolls itself.
     transitions.onSuccess({}, transition => this.arrive(transition), { priority: 10 });
   }
 
-  /** What the screen kept under this key when the shopper left it, for one to which they came back. */
+  /**
+   * Returns what the screen kept under this key when the shopper left it. Undefined unless the shopper has come back to
+   * it.
+   */
   kept(key: unknown): unknown {
     return this.current?.kept?.get(key);
   }
 
-  /** Keeps what `get` answers when the shopper leaves the screen. */
+  /** Calls `get` when the shopper leaves the screen, and keeps the result for `kept`. */
   keep(key: unknown, get: () => unknown, until: DestroyRef): void {
     this.keepers.set(key, get);
     until.onDestroy(() => this.keepers.get(key) === get && this.keepers.delete(key));
   }
 
-  /** "Back" leads the next shopper to a screen, but not to what it listed for the last one. */
+  /** Drops all kept data, so that "back" doesn't show the next shopper what the last one saw. */
   private forget(): void {
     this.keepers.clear();
     for (const place of this.places.values()) place.kept = undefined;
@@ -78,10 +85,10 @@ export class Places {
     this.href = withoutSecrets(location.href);
     if (!transition.from().name) return this.comeBack();
     if (transition.dynamic()) return;
-    // The second of two quick taps isn't meant for a screen that has only just come.
+    // Ignores the second of two quick taps, because it isn't meant for the new screen.
     stopSecondTap();
     this.scroll(this.current?.top ?? 0);
-    // The checkout's steps take the focus themselves.
+    // The checkout's steps set the focus themselves.
     const takesFocus = transition.to().name!.includes('app.cart.checkout.process');
     const settle = () => {
       nameMain();
@@ -91,12 +98,12 @@ export class Places {
     this.timer = this.zone.runOutsideAngular(() => setTimeout(settle, SETTLED_MS));
   }
 
-  /** The shopper has loaded the page anew, or a phone has that it had done away with. */
+  /** Restores the scroll position after a reload. A phone also reloads a page that it has removed from memory. */
   private comeBack(): void {
     const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     const { href, top } = tryParseJson<{ href?: string; top?: number }>(inTab.getItem(LAST_KEY), {});
     if (start?.type === 'navigate' || !top || href !== this.href) return;
-    // The home screen may be there before the page around it is drawn.
+    // The first screen may have opened before `#main` exists.
     const scroll = () => void (main() ? this.scroll(top) : requestAnimationFrame(scroll));
     this.zone.runOutsideAngular(scroll);
   }
@@ -111,13 +118,13 @@ export class Places {
 
 const main = () => document.getElementById('main');
 
-/** A screen reader says where it is now. */
+/** Labels the main element with the page's title, so that a screen reader says where the shopper is. */
 function nameMain(): void {
   const element = main();
   if (element) element.ariaLabel = document.title;
 }
 
-/** Unless the screen, a dialog or a field that is being filled in has it. */
+/** Focuses the main element, unless the focus is already inside it, in a dialog or in a field. */
 function focusMain(): void {
   if (document.activeElement?.closest('#main, dialog, [role$=dialog], input, textarea, select')) return;
   main()?.focus({ preventScroll: true });

@@ -6,7 +6,7 @@ import {
 } from '../dialogs/params';
 import { inLanguage } from './language-path';
 
-/** The query parameters that every screen's address may carry. */
+/** The query parameters that may be in the URL of every screen. */
 export const ROOT_PARAMS: readonly string[] = [
   'domain',
   'version',
@@ -30,14 +30,14 @@ export const ROOT_PARAMS: readonly string[] = [
 const names = new Set(ROOT_PARAMS.map(each => each.replace(/[{}]|:\w+/g, '')));
 export const isRootParam = (name: string): boolean => names.has(name);
 
-/** They bring a login, and would do so once more. */
+/** Parameters of a link that logs a shopper in. */
 const OF_LOGIN = ['token', 'userId', 'organization'];
 
-/** The same address, by which nobody is logged in. */
+/** Removes the parameters that log a shopper in. */
 export const withoutLogin = (url: string): string =>
   withParams(url, Object.fromEntries(OF_LOGIN.map(name => [name, null])));
 
-/** The home screen, with what an address says beside its screen. */
+/** Returns the URL of the home screen. It keeps the parameters that every screen may have, except those of a login. */
 export function homeOf(url: string): string {
   const query = queryOf(url);
   for (const name of [...query.keys()]) if (!isRootParam(name) || OF_LOGIN.includes(name)) query.delete(name);

@@ -9,7 +9,7 @@ import { heedLatestWish } from './latest-wish';
 import { nameShop } from './named-shop';
 import { fetchScreens } from './screen';
 
-/** Old addresses and the new ones that they lead to; the query is carried over. */
+/** Old URLs, and the URLs to which they redirect. The query is kept. */
 const REDIRECTS = {
   '/sales': '/specials',
   '/about/branches': '/retailer/information',
@@ -27,7 +27,7 @@ const REDIRECTS = {
   '/user-edit/premium-loyalty-club': '/premium-loyalty-club',
 };
 
-/** The screens with their addresses, and what happens on the way from one to another. */
+/** Registers the screens and redirects, and what has to happen whenever another screen opens. */
 export function configureRouter(router: UIRouter, injector: Injector, states: readonly Ng2StateDeclaration[]): void {
   const { config, rules } = router.urlService;
   config.strictMode(false);
@@ -55,7 +55,8 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
 
   const { transitionService } = router;
   const address = injector.get(Address);
-  // A screen's code may still have to come; at the start the page's placeholder shows.
+  // Shows the loading indicator, as the screen's code may have to be loaded. At the start, the page has a placeholder
+  // instead.
   const showLoading = (transition: Transition) => {
     if (!transition.from().name) return;
     const done = injector.get(Loading).raise(null);
@@ -68,7 +69,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
     address.settle();
     if (transition.entering().length) injector.get(Presses).end();
     if (transition.options().location === 'replace' && transition.to() !== transition.from()) address.leaveRepeated();
-    // The browser may paint before Angular next looks at everything, and would show the screen half filled in.
+    // Updates the screen at once. Otherwise, the browser might paint it before Angular has filled in everything.
     if (transition.entering().length) injector.get(ApplicationRef).tick();
   });
   nameShop(transitionService, injector);
@@ -76,7 +77,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   followFailures(router, address, injector);
 }
 
-/** A record or a list of records; anything else that an address may hold counts as nothing. */
+/** Parses an object or a list of objects from a URL. Returns undefined for everything else. */
 function parsedRecord(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text);

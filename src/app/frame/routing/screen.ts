@@ -7,39 +7,42 @@ import { insist } from '../later';
 import { isRootParam } from './root-params';
 import { PageAccess } from './page-access';
 
-/** A text to be translated, or what answers it for the screen's parameters; that may call inject(). */
+/** A text to translate, or a function that returns it for the screen's parameters. The function may call inject(). */
 export type MetaTag = string | ((params: RawParams) => string | undefined | Promise<string | undefined>);
 
-/** A state's data; a nested screen takes from its parent what it doesn't say itself. */
+/** Data of a screen. A nested screen inherits the values that it doesn't set itself. */
 export interface StateData {
   stateAccess?: PageAccess;
   bodyClass?: string;
   metaTags?: Partial<Record<'title' | 'description' | 'keywords', MetaTag>>;
-  /** All that the screen shows: a text of the retailer's, by its setting, under its title. */
+  /** For a screen that only shows a text of the retailer: its title, and the name of the setting with the text. */
   text?: { title: string; setting: keyof Settings };
-  /** Answers the name of the state to go to instead, if any. May call inject() before its first await. */
+  /** Returns the name of the screen to open instead, if any. May call inject() before its first await. */
   validation?: (params: RawParams) => Promise<string | void>;
 }
 
 export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | 'views' | 'component'> {
   name: string;
   data?: StateData;
-  /** The place that it fills; the main view unless said otherwise. */
+  /** The name of the view in which the screen is shown. By default, it is the main view. */
   view?: string;
-  /** Values got before the screen opens; each reaches its input() of the same name. May call inject(). */
+  /**
+   * Functions that load values before the screen opens. Each value goes to the input() of the same name. The functions
+   * may call inject().
+   */
   resolve?: Record<string, (params: RawParams) => unknown>;
-  /** The screen to open instead when there is no such value; without it the shopper stays where they are. */
+  /** The screen to open instead if a value can't be loaded. Without it, the shopper stays on the current screen. */
   failsTo?: string;
-  /** Fetches the component when the screen is first opened. */
+  /** Loads the component when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
 
-/** What a declared screen keeps for `fetchScreen`. */
+/** What `screen` adds to a declaration, for `fetchScreen`. */
 interface Fetched {
   fetchView?: () => Promise<void>;
 }
 
-/** Declares a screen's address and how to get its code. */
+/** Declares a screen, with its URL and the way to load its code. */
 export function screen({ view = '$default@', load, resolve = {}, failsTo, ...state }: Screen): Ng2StateDeclaration {
   const repeated = [...(state.url ?? '').matchAll(/[:{?&](\w+)/g)].map(([, name]) => name).find(isRootParam);
   if (repeated) throw new Error(`${state.name} repeats the root parameter ${repeated}; its address would never match`);
@@ -52,7 +55,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
         return Promise.all(values).then(
           () => undefined,
-          // After an outage the shopper is asked whether to try again.
+          // After an outage, the shopper is asked whether to try again instead.
           error => (isOutage(error) ? undefined : transition.router.stateService.target(failsTo, transition.params())),
         );
       },
@@ -67,17 +70,17 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
 }
 
 /**
- * Fetches the code of the screens that the step leads to. Only within a step that has started does the router see that
- * another has overtaken it, which its own `lazyLoad` doesn't wait for.
+ * Loads the code of the screens that a transition opens. This has to run after the transition has started, because only
+ * then does the router notice that another transition has replaced it. The router's own `lazyLoad` runs earlier.
  */
 export async function fetchScreens(transition: Transition): Promise<void> {
   await Promise.all(transition.entering().map(fetchScreen));
 }
 
-/** A screen whose code was fetched before opens within the tap that asks for it. */
+/** Loads the code of a screen. If this is done in advance, the screen opens immediately when it is tapped. */
 export const fetchScreen = (state: Ng2StateDeclaration): Promise<void> | undefined => (state as Fetched).fetchView?.();
 
-/** Values got before a state is entered. */
+/** Converts the functions that load a screen's values to the form that the router needs. */
 export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
   Object.entries(resolve).map(([token, get]) => ({
     token,

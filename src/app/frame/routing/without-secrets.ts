@@ -8,7 +8,9 @@ const SECRETS = [
 ];
 const PARAMETERS = new RegExp(`[?&](?:${SECRETS.join('|')})=[^&#]*`, 'g');
 
-/** An address for others to read: without what would let them act as the shopper. */
+/**
+ * Removes the parameters from a URL with which others could act as the shopper. Use this for URLs that leave the app.
+ */
 export function withoutSecrets(address: string): string {
   const rest = address.replace(PARAMETERS, '');
   return rest === address || rest.includes('?') ? rest : rest.replace('&', '?');

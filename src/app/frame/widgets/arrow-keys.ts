@@ -1,6 +1,9 @@
 import { Directive, ElementRef, inject } from '@angular/core';
 
-/** The arrow keys choose among the buttons within that are one another's alternatives, as among a browser's own. */
+/**
+ * Lets the arrow keys choose between the radio buttons or tabs inside the element, as with the browser's own radio
+ * buttons.
+ */
 @Directive({ selector: '[arrowKeys]', host: { '(keydown)': 'move($event)' } })
 export class ArrowKeys {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -1,7 +1,7 @@
 import { Component, OnInit, input, signal } from '@angular/core';
 import { insist } from '../later';
 
-/** A text as a barcode. It is drawn once. */
+/** Shows a text as a barcode. If the text changes later, the barcode stays as it is. */
 @Component({
   selector: 'qv-barcode',
   template: `
@@ -16,7 +16,7 @@ export class QvBarcode implements OnInit {
   readonly height = input(60);
   readonly width = input(1.5);
   readonly elementId = input('barcode');
-  /** The bars alone, all of one length. */
+  /** Whether to draw only the bars, all of the same length, without the text below them. */
   readonly isPlain = input(false);
   protected readonly picture = signal('');
 

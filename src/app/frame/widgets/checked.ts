@@ -10,14 +10,14 @@ import {
 } from '@angular/forms';
 import { translate } from '../filters/translate';
 
-/** Answers what is wrong with a value, in the shopper's words; nothing while it fits. */
+/** Returns what is wrong with a value, as a text for the shopper. Returns undefined if the value is valid. */
 export type Check = (value: string) => string | undefined;
 
 let fields = 0;
 
 /**
- * A field with a rule of its own. What is wrong with it stands beside it once the shopper has left the field or sent
- * the form:
+ * Validates a field with the function `check`. Its problem is shown beside the field once the shopper has left the
+ * field or submitted the form:
  *
  *     <label class="field">
  *       <span>Email</span>
@@ -47,16 +47,19 @@ export class Checked implements Validator {
     return problem ? { problem } : null;
   }
 
-  /** The problem stands there, too, and is read out with the field's name: once is enough. */
+  /**
+   * Whether the field is inside a label. Then the problem is in the label as well, and a screen reader would read it
+   * twice if `aria-describedby` pointed to it.
+   */
   protected get isInLabel(): boolean {
     return !!this.element.closest('label');
   }
 
-  /** What the shopper is told now. */
+  /** The problem that is shown beside the field now, if any. */
   get problem(): string | undefined {
     const { errors, touched, value } = this.injector.get(NgControl);
     if (!errors || !(touched || this.form?.submitted)) return undefined;
-    // Asked anew, as the language may have changed since.
+    // Checks the value again, because the language may have changed since the validation.
     const problem = errors['problem'] && (this.check()(value ?? '') ?? errors['problem']);
     return problem ?? (errors['equal'] && translate('The passwords must match'));
   }
@@ -76,7 +79,7 @@ export class ProblemOf {
   readonly problemOf = input.required<Checked>();
 }
 
-/** A form that is sent only once nothing is wrong with it; else the shopper is led to the first problem. */
+/** Emits `send` if a submitted form is valid. Otherwise, moves the focus to the first invalid field. */
 @Directive({ selector: 'form[send]', exportAs: 'toSend', host: { class: 'stack' } })
 export class FormToSend {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -85,24 +88,24 @@ export class FormToSend {
 
   constructor() {
     this.form.ngSubmit.subscribe(() => {
-      // What was refused may be sent again as it is.
+      // Removes the problems that `refuse` has set, because the same values may be submitted again.
       for (const field of Object.values(this.form.controls)) field.updateValueAndValidity();
       if (this.form.invalid) focusFirstProblem(this.element);
       else this.send.emit();
     });
   }
 
-  /** Says beside a field why what was sent was refused, until the field is changed or the form is sent again. */
+  /** Shows beside a field why its value was refused, until the field is changed or the form is submitted again. */
   refuse(field: string, problem: string): void {
     this.form.controls[field]?.setErrors({ problem: translate(problem) });
     setTimeout(() => focusFirstProblem(this.element));
   }
 }
 
-/** Leads the shopper who sent a form to the first thing that is wrong with it. */
+/** Focuses the first invalid field of a form, or scrolls to it if it can't have the focus. */
 export function focusFirstProblem(form: HTMLElement): void {
   const wrong = form.querySelector<HTMLElement>('.ng-invalid');
-  // A captcha has no field to focus.
+  // A captcha only has a hidden field.
   if (wrong?.matches('[type=hidden]')) wrong.parentElement?.scrollIntoView({ block: 'center' });
   else wrong?.focus();
 }

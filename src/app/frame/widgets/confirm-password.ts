@@ -1,7 +1,10 @@
 import { Directive, Input } from '@angular/core';
 import { AbstractControl, NG_VALIDATORS, ValidationErrors, Validator } from '@angular/forms';
 
-/** Makes a repeated password invalid (`equal`) until it is the given one; null leaves the field alone. */
+/**
+ * Makes the field for a repeated password invalid (`equal`) until it has the given password. With null, it is always
+ * valid.
+ */
 @Directive({
   selector: '[confirmPassword][ngModel]',
   providers: [{ provide: NG_VALIDATORS, useExisting: ConfirmPassword, multi: true }],

@@ -1,5 +1,5 @@
 import { Directive } from '@angular/core';
 
-/** Keeps the Enter key in a field from sending its form. */
+/** Keeps the Enter key in a field from submitting the form. */
 @Directive({ selector: '[disableEnter]', host: { '(keydown.enter)': '$event.preventDefault()' } })
 export class DisableEnter {}

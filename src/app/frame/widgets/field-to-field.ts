@@ -1,6 +1,6 @@
 import { NgZone, inject } from '@angular/core';
 
-/** Sees to it that a shopper gets from a field where the key or the button says. */
+/** Begins to handle the Enter key in fields, and the mouse button while a field has the focus. */
 export function followFields(): void {
   inject(NgZone).runOutsideAngular(() => {
     document.addEventListener('keydown', goNext, { capture: true });
@@ -8,7 +8,9 @@ export function followFields(): void {
   });
 }
 
-/** Under a key that says "next", Enter leads to the next field. Only from the last one it sends the form. */
+/**
+ * If the phone's Enter key says "next", moves to the next field. In the last field, Enter submits the form as usual.
+ */
 function goNext(event: KeyboardEvent): void {
   const { target } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
@@ -21,8 +23,8 @@ function goNext(event: KeyboardEvent): void {
 }
 
 /**
- * A field that is left may say below it what is wrong with it. That would move a button away from the mouse that presses
- * it, and the press be lost: so the field is left when the mouse button is released.
+ * Keeps the focus in a field until the mouse button is released over a button or link. When a field loses the focus, a
+ * problem may appear below it. That would move the button away from the mouse, and the click would be lost.
  */
 function stayWhilePressing(event: MouseEvent): void {
   const pressed = (event.target as Element).closest<HTMLElement>('button, a, label.check');

@@ -3,7 +3,7 @@ import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
 import { IconButton } from './icon-button';
 
-/** A box in which one file is chosen. */
+/** A box for choosing one file. */
 @Component({
   selector: 'qv-file-input',
   imports: [IconButton, QvIcon, TranslatePipe],

@@ -1,8 +1,8 @@
 import { DestroyRef, Injector, afterNextRender } from '@angular/core';
 
 /**
- * For what takes the place of the button that was pressed: once it is drawn, the keyboard goes on from its heading, and a
- * screen reader says that.
+ * Focuses the first heading inside an element after the next rendering. For content that replaces the tapped button:
+ * the keyboard continues from there, and a screen reader reads the heading.
  */
 export function focusHeading(injector: Injector, of: string | HTMLElement): void {
   // The shopper may have left the screen meanwhile.

@@ -2,7 +2,10 @@ import { Directive, ElementRef, afterNextRender, inject, input } from '@angular/
 
 const FOCUSABLE = 'button, a[href], input, select, textarea, [tabindex]:not(.qv-focus-trap)';
 
-/** Keeps Tab and Shift+Tab flowing between a panel and the elements that come before and after it for the shopper. */
+/**
+ * Lets Tab and Shift+Tab move between a panel and the elements that look as if they were before and after it, although
+ * they are elsewhere in the document.
+ */
 @Directive({
   selector: '[qvFocusManagement]',
   host: {
@@ -11,7 +14,7 @@ const FOCUSABLE = 'button, a[href], input, select, textarea, [tabindex]:not(.qv-
   },
 })
 export class QvFocusManagement {
-  /** Selectors in the whole page, of which the first element that shows counts. */
+  /** Selectors of the elements before and after the panel. The first visible match in the document is used. */
   readonly previousElementSelector = input<string>();
   readonly nextElementSelector = input<string>();
   private readonly panel = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -23,11 +26,13 @@ export class QvFocusManagement {
     });
   }
 
-  /** Tab on the element before the panel leads to its first element, Shift+Tab on the one behind to its last. */
+  /**
+   * Moves the focus into the panel: with Tab from the element before it, and with Shift+Tab from the element after it.
+   */
   protected enter(event: Event, from: string | undefined, to: 0 | -1): void {
     if (!from || event.target !== shown(document, from)[0]) return;
     const inside = shown(this.panel, FOCUSABLE).at(to);
-    // Past a panel that has nothing to focus yet.
+    // If the panel has nothing to focus, Tab skips the invisible elements at its edges, too.
     for (const stop of this.panel.querySelectorAll<HTMLElement>('.qv-focus-trap')) stop.tabIndex = inside ? 0 : -1;
     if (!inside) return;
     event.preventDefault();
@@ -38,7 +43,10 @@ export class QvFocusManagement {
 const shown = (within: ParentNode, selector: string) =>
   [...within.querySelectorAll<HTMLElement>(selector)].filter(each => each.offsetParent);
 
-/** An invisible stop at the panel's edge that hands the focus on. */
+/**
+ * Creates an invisible element for an edge of the panel. When it gets the focus, it passes it on to the element
+ * outside.
+ */
 function trap(edge: string, target: () => string | undefined): HTMLElement {
   const stop = document.createElement('div');
   stop.className = `qv-focus-trap ${edge}`;

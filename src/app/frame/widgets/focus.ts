@@ -2,8 +2,9 @@ import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
 import { NativeShellService } from '../shell/native-shell-service';
 
 /**
- * No screen uses it: `focus()` does for a dialog's field.
- * Takes the focus after so many milliseconds, in the phone app with its keyboard, which goes with the focus.
+ * No screen uses this directive, because dialogs call `focus()` for their fields.
+ * Focuses the element after the given number of milliseconds. In the phone app, also opens the keyboard, and closes it
+ * when the element loses the focus.
  */
 @Directive({ selector: '[qvFocus]' })
 export class QvFocus implements OnInit {

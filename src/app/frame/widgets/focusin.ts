@@ -1,7 +1,7 @@
 import { Directive, model } from '@angular/core';
 
 /**
- * No screen uses it: `:focus-within` does where only the look follows.
+ * No screen uses this directive, because `:focus-within` is enough for styles.
  * True while the focus is on the element or inside it.
  */
 @Directive({

@@ -1,18 +1,18 @@
 export interface Drag {
-  /** The mouse or a finger takes hold. */
+  /** Called when the mouse button or a finger goes down on the element. */
   hold?: () => void;
-  /** It has moved so many pixels to the right and down since then. */
+  /** Called when the mouse or the finger moves, with the distance from the start in pixels. */
   move: (right: number, down: number, time: number) => void;
   release?: (time: number) => void;
 }
 
 /**
- * Follows whatever drags the element, also beyond its edges. Call it outside the zone where nothing but the element
- * changes. The listeners go with the element.
+ * Calls the given functions while the mouse or a finger drags the element, even outside its edges. Call this outside
+ * Angular's zone if only the element itself changes. The listeners are removed together with the element.
  */
 export function followDrag(element: HTMLElement, { hold, move, release }: Drag): void {
   let start: PointerEvent | undefined;
-  // One finger drags; two enlarge the page.
+  // Dragging with one finger moves the element, but two fingers still zoom the page.
   element.style.touchAction = 'pinch-zoom';
   element.addEventListener('pointerdown', event => {
     if (start || !event.isPrimary || event.button) return;
@@ -39,5 +39,5 @@ const ARROWS: Record<string, readonly [x: number, y: number]> = {
   ArrowDown: [0, 1],
 };
 
-/** Where an arrow key points; nothing for other keys. */
+/** Returns the direction of an arrow key, or undefined for other keys. */
 export const arrowOf = ({ key }: KeyboardEvent): readonly [x: number, y: number] | undefined => ARROWS[key];

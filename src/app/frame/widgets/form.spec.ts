@@ -41,7 +41,7 @@ function open() {
 }
 
 describe('form widgets', () => {
-  it('radio options tell their choice at the start and on every change', () => {
+  it('radio options emit the chosen option at the start and after every change', () => {
     const { form, find, update } = open();
     expect(form.changes).toEqual([null]);
     find('#pickup').click();
@@ -54,7 +54,7 @@ describe('form widgets', () => {
     expect(find('[aria-current=true]').id).toBe('delivery');
   });
 
-  it('a file input shows the file, and its placeholder again once the file is removed', () => {
+  it('a file input shows the name of the chosen file, and its placeholder after the file is removed', () => {
     const { form, find, update } = open();
     const box = find('qv-file-input');
     const chooser = find<HTMLInputElement>('input[type=file]');
@@ -68,7 +68,7 @@ describe('form widgets', () => {
     expect(form.file).toBe(null);
   });
 
-  it('a label floats over what is typed, focused, hinted at or a date', () => {
+  it('a label floats above an input that has a text, a placeholder or the focus, or is for a date', () => {
     const { find, update } = open();
     const floats = (id: string) => find(`#${id}`).parentElement!.classList.contains('floating-label');
     expect(['plain', 'hinted', 'day'].map(floats)).toEqual([false, true, true]);
@@ -85,7 +85,7 @@ describe('form widgets', () => {
     expect(floats('plain')).toBe(true);
   });
 
-  it('a password is shown and hidden by its button', () => {
+  it('the button of a password input shows and hides the password', () => {
     const { find } = open();
     const types = [1, 2].map(() => {
       find('.ico-btn').click();
@@ -94,7 +94,7 @@ describe('form widgets', () => {
     expect(types).toEqual(['text', 'password']);
   });
 
-  it('Enter is kept from the form, other keys are not', () => {
+  it('disableEnter suppresses Enter in an input, but no other key', () => {
     const { find } = open();
     const press = (key: string) =>
       find('#plain').dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true }));

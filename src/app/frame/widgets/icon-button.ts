@@ -11,7 +11,7 @@ import { QvIcon } from '../icons/icon';
 })
 export class IconButton {
   readonly icon = input.required<string>();
-  /** What it does. */
+  /** What the button does, as a text for screen readers. It is translated. */
   readonly label = input.required<string>();
 
   protected get name(): string {

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
-/** The address that plays a video by itself, whatever form its link has. */
+/** Returns the URL at which a video starts automatically. Understands all forms of the video service's links. */
 export function videoAddress(link: string): string {
   const id = link.includes('embed') ? link.split('embed/').at(-1)!.split('?')[0] : link.split('=').at(-1)!;
   const video = encodeURIComponent(id.split('/').at(-1)!);

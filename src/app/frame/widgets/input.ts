@@ -1,8 +1,8 @@
 import { Component, ElementRef, ViewEncapsulation, inject } from '@angular/core';
 
 /**
- * No screen uses it: forms are made of `.field`.
- * A field whose label makes room for what is typed. The button with the class "ico-btn" shows and hides a password:
+ * No screen uses this component: forms use the class `.field`.
+ * A field whose label moves up when the shopper types. A button with the class "ico-btn" shows and hides a password:
  *
  *     <qv-input><label for="email">Email</label><input id="email" type="email" /></qv-input>
  */

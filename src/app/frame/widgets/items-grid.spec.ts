@@ -6,10 +6,10 @@ describe('doubledCells', () => {
     { count: 9, columns: 3, doubled: 0 },
     { count: 6, columns: 5, doubled: 4 },
     { count: 5, columns: 1, doubled: 0 },
-    // Too few to fill the row.
+    // Too few cells to fill the row.
     { count: 1, columns: 3, doubled: 1 },
     { count: 0, columns: 3, doubled: 0 },
-  ])('fills the rows of $count items in $columns columns', ({ count, columns, doubled }) => {
+  ])('widens $doubled of $count cells in $columns columns, none past the last one', ({ count, columns, doubled }) => {
     for (let turn = 0; turn < 50; turn++) {
       const cells = doubledCells(count, columns);
       expect(cells.size).toBe(doubled);

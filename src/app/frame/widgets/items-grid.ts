@@ -13,7 +13,8 @@ import {
 } from '@angular/core';
 
 /**
- * Equal columns in which some cells, chosen by chance, are twice as wide, so that the last row has no gap:
+ * A grid with columns of equal width. Some cells, chosen at random, are two columns wide, so that the last row has no
+ * gap:
  *
  *     <qv-items-grid [items]="links" [itemWidth]="140"><ng-template let-link>...</ng-template></qv-items-grid>
  */
@@ -44,7 +45,7 @@ import {
 })
 export class QvItemsGrid<T> {
   readonly items = input.required<readonly T[]>();
-  /** In pixels; the columns are at least as wide. */
+  /** The smallest width of a column in pixels. */
   readonly itemWidth = input.required<number>();
   protected readonly template = contentChild.required<TemplateRef<{ $implicit: T; index: number }>>(TemplateRef);
   private readonly width = signal(0);
@@ -59,14 +60,14 @@ export class QvItemsGrid<T> {
   }
 }
 
-/** Which cells to widen so that every row is full, as far as there are cells enough. */
+/** Returns the indexes of the cells to widen, so that every row is full. If there are too few cells, a gap remains. */
 export function doubledCells(count: number, columns: number): Set<number> {
   const rows = Math.ceil(count / columns);
   const gaps = rows * columns - count;
   const doubled = new Set<number>();
   let start = 0;
   shuffled(rows).forEach(turn => {
-    // The gaps are dealt out to the rows, in the order of the shuffled turns.
+    // Distributes the gaps evenly over the rows. Which rows get one more is random.
     const wide = Math.floor(gaps / rows) + (turn < gaps % rows ? 1 : 0);
     const cells = Math.min(columns - wide, count - start);
     for (const cell of shuffled(cells).slice(0, wide)) doubled.add(start + cell);
@@ -75,7 +76,7 @@ export function doubledCells(count: number, columns: number): Set<number> {
   return doubled;
 }
 
-/** 0 to `count` - 1 in an order left to chance. */
+/** Returns the numbers from 0 to `count` - 1 in random order. */
 function shuffled(count: number): number[] {
   return Array.from({ length: count }, (_, i) => ({ i, by: Math.random() }))
     .sort((a, b) => a.by - b.by)

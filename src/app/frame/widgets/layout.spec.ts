@@ -7,7 +7,7 @@ import { MainContent } from './main-content';
 @Component({ imports: [MainContent], template: '<main mainContent></main>' })
 class Screen {}
 
-it('the end of a screen is told on the way down only, at each step within its last 200 pixels', () => {
+it('emits "vertical-scroll-end" whenever the shopper scrolls down within the last 200 pixels', () => {
   const fixture = TestBed.createComponent(Screen);
   const main = fixture.nativeElement.firstChild as HTMLElement;
   Object.defineProperties(main, { scrollHeight: { value: 2000 }, clientHeight: { value: 800 } });
@@ -25,6 +25,6 @@ it.each([
   ['https://video.example/embed/abc?start=3', 'abc'],
   ['https://short.example/abc', 'abc'],
   ['https://video.example/watch?v="><script>', '%22%3E%3Cscript%3E'],
-])('the video of %s is %s', (link, id) =>
+])('the id in the video link %s is %s', (link, id) =>
   expect(videoAddress(link)).toBe(`${location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`),
 );

@@ -3,7 +3,7 @@ import { whatFailed } from '../api/outage';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
 
-/** In the place of what couldn't be loaded. It tries again by itself when the network is back. */
+/** Shown instead of content that failed to load. Emits `retry` on a tap, and when the device is online again. */
 @Component({
   selector: 'load-failed',
   imports: [QvIcon, TranslatePipe],

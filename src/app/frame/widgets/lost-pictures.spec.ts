@@ -1,7 +1,7 @@
 import { replaceLostPictures } from './lost-pictures';
 
 it.each(['missing.png', undefined])(
-  'a picture that a lost network has cost comes when that is back, however late',
+  'loads a picture when the network is back, and shows a replacement until then (errSrc: %s)',
   sign => {
     let isThere = false;
     class Answered {

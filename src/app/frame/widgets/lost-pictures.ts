@@ -3,14 +3,15 @@ import { later } from '../later';
 
 const AGAIN_AFTER = 5000;
 const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
-/** Shows for many: the browser has it at hand as long as somebody holds it. */
+/** The usual replacement. This reference keeps it in memory, so that it can be shown without a network. */
 const missing = new Image();
-/** What each of them was to show. */
+/** The original URL of each replaced picture. */
 const lost = new WeakMap<HTMLImageElement, string>();
 
 /**
- * In place of a picture that can't be had stands the one that its `errSrc` names, the usual one where that is empty, and
- * without it nothing, but never the browser's sign; until it comes after all, as the connection may have failed.
+ * Begins to replace pictures that fail to load, so that the browser's symbol for a broken picture never appears. The
+ * replacement is the picture in the attribute `errSrc`, the usual one if `errSrc` is empty, or nothing without
+ * `errSrc`. The original picture is requested again until it loads, because the connection may have failed.
  */
 export function replaceLostPictures(): void {
   const check = ({ target }: Event) => target instanceof HTMLImageElement && replace(target);
@@ -27,7 +28,7 @@ function replace(image: HTMLImageElement): void {
   const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;
   const isMissing = wanted === instead;
   image.src = isMissing ? NOTHING : instead;
-  // Asked for again already.
+  // The replacement has failed, too, or the original picture is already being requested again.
   if (isMissing || lost.get(image) === wanted) return;
   lost.set(image, wanted);
   const again = new Image();

@@ -4,14 +4,14 @@ import { Root } from '../root';
 
 declare module '../events' {
   interface AppEvents {
-    /** The shopper nears the end of the screen: lists load their next page. */
+    /** Emitted when the shopper scrolls near the end of the screen. Lists then load their next page. */
     'vertical-scroll-end': void;
   }
 }
 
 const NEAR = 200;
 
-/** The scrolling part of a screen. */
+/** Marks the element that scrolls a screen. Emits "vertical-scroll-end", and updates `Root.isAtTop`. */
 @Directive({ selector: '[mainContent]' })
 export class MainContent {
   constructor() {

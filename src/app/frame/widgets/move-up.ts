@@ -1,13 +1,13 @@
 import { stopSecondTap } from '../dialogs/second-tap';
 import { wait } from '../wait';
 
-/** So long may a row take to close. */
+/** How many times to wait 50 ms for the row to be removed. */
 const TRIES = 10;
 
 /**
- * To be called just before a row or a button leaves the page, where the next one moves up to its place: a finger that goes
- * on tapping doesn't press that, and a keyboard goes on with it, or with the `next` step where there is one: what stands in
- * that place may undo the one just taken.
+ * Call this just before a row or a button is removed and the next one moves up to its place. Further quick taps there
+ * are ignored. The keyboard's focus moves to the next control, or to the control that matches the selector `next`, if
+ * there is one. Pass `next` if the next control could undo what the shopper has just done.
  */
 export function moveUp(next?: string): void {
   stopSecondTap();

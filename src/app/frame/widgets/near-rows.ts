@@ -7,7 +7,7 @@ import { wait } from '../wait';
 const TOGETHER = 6;
 
 /**
- * The rows of a list, of which only those near the screen exist:
+ * Shows the rows of a list, and draws only those near the visible part of the screen:
  *
  *     <near-rows [items]="group.items" [row]="row" />
  *     <ng-template #row let-item>...</ng-template>
@@ -37,7 +37,7 @@ const TOGETHER = 6;
       container-type: inline-size;
     }
 
-    /* What isn't drawn yet is about as high. */
+    /* The estimated height of rows that aren't drawn yet. */
     ul:empty {
       height: calc(var(--rows) * 88px);
     }
@@ -53,27 +53,27 @@ export class NearRows<T> implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly items = input.required<readonly T[]>();
   readonly row = input.required<TemplateRef<{ $implicit: T }>>();
-  /** The screen begins with them. */
+  /** Whether the list is visible when the screen opens. Its first rows are then drawn immediately. */
   readonly isFirst = input(false, { transform: booleanAttribute });
   private readonly places = inject(Places);
-  /** Of its parts, where the shopper comes back: only with them "back" leads to the same row. */
+  /** The heights of the list's parts when the shopper left the screen. "Back" needs them to scroll to the same row. */
   protected heightsBefore?: number[];
 
   ngOnInit(): void {
     const at = listsOfScreen().indexOf(this.element);
-    // In a dialog.
+    // The list is in a dialog, which isn't restored by "back".
     if (at < 0) return;
     const before = this.places.kept(NearRows) as number[][] | undefined;
     this.heightsBefore = before?.[at];
     this.places.keep(NearRows, () => listsOfScreen().map(heightsOf), this.destroyRef);
   }
 
-  /** Scrolls to the item's row, if it is one of these. */
+  /** Scrolls to the row of an item, if the item is in this list. */
   async show(item: T): Promise<void> {
     const at = this.items().indexOf(item);
     const part = this.element.querySelectorAll(':scope > ul')[Math.floor(at / TOGETHER)];
     part?.scrollIntoView({ block: 'center' });
-    // Its rows come once it is near.
+    // The rows are drawn once this part of the list is near the screen.
     for (let tries = 0; part && !part.children.length && tries < 20; tries++) {
       await wait(50);
     }
@@ -89,7 +89,7 @@ export class NearRows<T> implements OnInit {
   }
 }
 
-/** One for each group of what the screen lists. */
+/** Returns all lists of the screen, which may have one for each group of items. */
 const listsOfScreen = () => [...document.querySelectorAll('#main near-rows')];
 const heightsOf = (list: Element) =>
   [...list.querySelectorAll(':scope > ul')].map(part => part.getBoundingClientRect().height);

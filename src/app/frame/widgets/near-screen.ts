@@ -2,8 +2,8 @@ import { DestroyRef, Directive, ElementRef, NgZone, OnInit, inject, input } from
 import { Root } from '../root';
 
 /**
- * Says whether its element is within a screen of being seen, and keeps the height of what was drawn there. Long lists
- * draw their items in groups that exist only then:
+ * Knows whether its element is visible, or less than a screen's height away. Keeps the element's height when its
+ * content is removed. Long lists draw their items in groups, and only while the group is near:
  *
  *     @for (from of starts; track from) {
  *       <div class="group" [nearScreen]="from < 12" #group="nearScreen">
@@ -20,9 +20,9 @@ import { Root } from '../root';
   host: { '[style.height.px]': 'near ? null : (height ?? heightBefore())' },
 })
 export class NearScreen implements OnInit {
-  /** Whether the first paint shows it; what it says later doesn't count. */
+  /** Whether the element is visible when the screen opens. Later changes of this value have no effect. */
   readonly isSeenFirst = input(false, { alias: 'nearScreen' });
-  /** As long as it hasn't been drawn: how high it was when the shopper was here before. */
+  /** The element's height until its content is drawn: the one that it had when the shopper left the screen. */
   readonly heightBefore = input<number>();
   protected height?: number;
   private readonly root = inject(Root);
@@ -30,7 +30,7 @@ export class NearScreen implements OnInit {
 
   constructor() {
     const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
-    // Made in the zone, so that a check follows each report.
+    // Created inside Angular's zone, so that Angular updates the screen after each call.
     const observer = inject(NgZone).run(
       () =>
         new IntersectionObserver(

@@ -1,9 +1,9 @@
 import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
- * A button that says by `aria-busy` that it works takes no second press, nor does its form another Enter: whoever does the
- * work needn't see to that. It says so only from the next frame on, and a busy device hears both taps of a double tap before
- * that. Nor does Enter submit a form whose button is to be enabled by what was typed just before.
+ * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form. So the code that does the
+ * work needn't ignore a second tap. Angular normally updates these attributes only in the next frame, which may be too
+ * late for a quick second tap, or for Enter after the last typed character. So they are updated before.
  */
 export function takeOnePress(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];

@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, ElementRef, NgZone, inject, output } from '@angular/core';
 
-/** Says while the page is being scrolled that its element no longer lies wholly on the screen. */
+/** Emits an event at each scrolling while its element isn't completely visible. */
 @Directive({ selector: '[qvOutOfView]' })
 export class QvOutOfView {
   readonly qvOutOfViewAction = output();

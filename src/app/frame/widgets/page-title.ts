@@ -2,7 +2,9 @@ import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { Root } from '../root';
 
-/** Shows the screen's title, in line with what is below it; the header reads it to those who don't see it. */
+/**
+ * Shows the screen's title above its content. Hidden from screen readers, because they find the title in the header.
+ */
 @Component({
   selector: 'page-title',
   imports: [TranslatePipe],

@@ -1,13 +1,19 @@
 import { Component, ElementRef, OnInit, inject, input, output, viewChild } from '@angular/core';
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 
-/** A web page's address as a frame takes it; nothing for a script or the like. */
+/**
+ * Returns a web page's URL in the form that Angular needs for a frame. Returns undefined for other URLs, such as
+ * scripts.
+ */
 export function frameAddress(url: string, sanitizer: DomSanitizer): SafeResourceUrl | undefined {
   const { protocol, href } = new URL(url, document.baseURI);
   return /^https?:$/.test(protocol) ? sanitizer.bypassSecurityTrustResourceUrl(href) : undefined;
 }
 
-/** A page of a partner in a frame. Once it says "ready" it gets `data`; only what it says itself is heard. */
+/**
+ * Shows a partner's page in a frame. When the page sends the message "ready", it gets `data`. Messages from other sites
+ * are ignored.
+ */
 @Component({
   selector: 'partner-page',
   template: `
@@ -28,7 +34,7 @@ export class PartnerPage implements OnInit {
   readonly frameId = input.required<string>();
   readonly heading = input.required<string>();
   readonly ready = output();
-  /** Anything else that it says. */
+  /** Emits all other messages of the page. */
   readonly said = output<unknown>();
 
   protected address?: SafeResourceUrl;

@@ -6,8 +6,8 @@ import { IconButton } from './icon-button';
 let parts = 0;
 
 /**
- * An eye beside a password input, in the same container: the password is readable while the eye is held or, with
- * `toggles`, from one tap to the next.
+ * A button with an eye for the password input in the same container. The password is readable while the button is held
+ * down or, with `toggles`, from one tap to the next.
  */
 @Component({
   selector: 'password-eye',
@@ -40,7 +40,7 @@ let parts = 0;
     }
   `,
   styles: `
-    /* Over the end of the input that it follows. */
+    /* Placed over the end of the input before it. */
     :host {
       display: flex;
       justify-content: flex-end;
@@ -61,11 +61,12 @@ export class PasswordEye {
   private input?: HTMLInputElement | null;
 
   constructor() {
-    // By then what is wrong with the field has its id.
+    // Waits until the element with the field's problem has its own id, because `nameField` gives ids to elements
+    // without one.
     afterNextRender(() => this.nameField());
   }
 
-  /** The field is called by all that its label says but for the eye, which isn't a part of its name. */
+  /** Names the field after all parts of its label except this button, whose text doesn't belong to the field's name. */
   private nameField(): void {
     const { field } = this;
     const said = [...(field?.labels?.[0]?.children ?? [])].filter(part => part !== field && part !== this.element);
@@ -73,13 +74,15 @@ export class PasswordEye {
     if (said.length) field!.setAttribute('aria-labelledby', said.map(({ id }) => id).join(' '));
   }
 
-  /** The nearest password input. */
+  /**
+   * The nearest password input. When it is found, it gets room for the eye, and spelling corrections are turned off.
+   */
   protected get field(): HTMLInputElement | null {
     for (let near = this.element.parentElement; near && !this.input; near = near.parentElement) {
       this.input = near.querySelector<HTMLInputElement>('input[type=password]');
       if (!this.input) continue;
       this.input.style.paddingInlineEnd = 'var(--tap)';
-      // What is readable isn't a word to correct.
+      // The browser must not correct a password that is readable.
       this.input.autocapitalize = 'off';
       this.input.spellcheck = false;
     }
@@ -90,7 +93,9 @@ export class PasswordEye {
     return this.field?.type === 'text';
   }
 
-  /** The input itself changes its kind, so that no copy of the password is ever in the page. */
+  /**
+   * Shows or hides the password by changing the input's type, so that the page never contains a copy of the password.
+   */
   protected show(readable: boolean): void {
     this.field!.type = readable ? 'text' : 'password';
   }

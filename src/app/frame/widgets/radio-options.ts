@@ -1,7 +1,7 @@
 import { Component, effect, input, model, output } from '@angular/core';
 import { ArrowKeys } from './arrow-keys';
 
-/** A few choices side by side, of which one holds. `label` gives an option's text. */
+/** A few options side by side, of which one can be chosen. `label` returns the text of an option. */
 @Component({
   selector: 'qv-radio-options',
   hostDirectives: [ArrowKeys],
@@ -32,13 +32,13 @@ import { ArrowKeys } from './arrow-keys';
       flex: 1 0 28%;
       min-height: var(--tap);
 
-      /* It is large enough, and others may stand below it. */
+      /* Removes the larger area for taps. The button is large enough, and there may be others below it. */
       &::after {
         content: none;
       }
     }
 
-    /* Three beside each other have little room on a phone. */
+    /* Three or more options have little room on a phone. */
     @media (width < 480px) {
       button:nth-last-child(n + 3),
       button:nth-last-child(n + 3) ~ button {
@@ -52,7 +52,7 @@ export class QvRadioOptions<T extends { id: string | number }> {
   readonly qvModel = model<T>();
   readonly label = input.required<(option: T) => string>();
   readonly qvRoleTab = input(false);
-  /** At the start, and whenever another option holds. */
+  /** Emits the chosen option at the start and after every change. */
   readonly qvChange = output<T | undefined>();
 
   constructor() {

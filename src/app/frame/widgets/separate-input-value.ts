@@ -13,8 +13,8 @@ import {
 } from '@angular/core';
 
 /**
- * No screen uses it: codes are typed into `CodeBoxes`.
- * One value typed across a row of small boxes, such as a code from a text message.
+ * No screen uses this component: codes are typed into `CodeBoxes`.
+ * Several small boxes for typing one value, such as a code from a text message.
  */
 @Component({
   selector: 'qv-separate-input-value',
@@ -34,7 +34,7 @@ import {
     }
   `,
   styles: `
-    /* Codes are written from left to right everywhere. */
+    /* Codes are written from left to right in all languages. */
     :host {
       display: flex;
       gap: var(--s2);
@@ -59,7 +59,7 @@ export class QvSeparateInputValue implements OnChanges {
   @Input({ required: true }) qvModel?: string | null;
   readonly qvModelChange = output<string>();
   readonly modelLength = input.required<number>();
-  /** Characters in each box. */
+  /** The number of characters in each box. */
   readonly inputLength = input(1);
   readonly inputType = input('text');
 
@@ -74,7 +74,7 @@ export class QvSeparateInputValue implements OnChanges {
     afterNextRender(() => this.go(this.last, this.inputLength()), { injector: this.injector });
   }
 
-  /** The last box that holds something. */
+  /** The index of the last box that isn't empty. */
   protected get last(): number {
     return Math.max(0, this.pieces.findLastIndex(Boolean));
   }
@@ -92,12 +92,12 @@ export class QvSeparateInputValue implements OnChanges {
     this.go(index, caret);
   }
 
-  /** Deleting at the start of a box goes on in the one before. */
+  /** Moves to the previous box when the shopper deletes at the start of a box. */
   protected backInto(index: number): void {
     if (index && !this.boxes()[index].nativeElement.selectionEnd) this.go(index - 1, this.inputLength());
   }
 
-  /** Puts the caret behind that many characters from the start of a box, which may lie in a later box. */
+  /** Moves the caret to a position in a box. A position after the end of the box continues in the next boxes. */
   protected go(index: number, caret: number): void {
     const length = this.inputLength();
     const further = Math.max(0, Math.ceil(caret / length) - 1);

@@ -1,6 +1,9 @@
 import { Injector, afterNextRender } from '@angular/core';
 
-/** What was pressed stays under the finger, though something above it opens or closes with that. */
+/**
+ * Calls `change`, and then scrolls so that the tapped element stays under the finger, even if something above it has
+ * opened or closed.
+ */
 export async function stayInPlace(pressed: HTMLElement, change: () => unknown, injector: Injector): Promise<void> {
   const top = () => pressed.getBoundingClientRect().top;
   const before = top();

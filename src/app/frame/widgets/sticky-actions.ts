@@ -1,8 +1,8 @@
 import { DestroyRef, Directive, ElementRef, NgZone, afterNextRender, inject } from '@angular/core';
 
 /**
- * The action bar of the product dialog: it stays at the lower edge until its own place scrolls into sight. Meanwhile
- * the product has the class "sticky-actions", and the accessibility bar makes room.
+ * Keeps the action bar of the product dialog at the lower edge, until the shopper scrolls to the bar's own place. Until
+ * then, the product has the class "sticky-actions", and the accessibility bar is moved up.
  */
 @Directive({ selector: '[qvStickyActions]', host: { style: 'position: var(--bar); inset-block-end: 0; z-index: 1' } })
 export class QvStickyActions {

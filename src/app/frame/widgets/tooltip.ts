@@ -10,7 +10,7 @@ export class QvTooltip {
     const text = this.qvTooltip();
     const icon = this.element.querySelector('.product-main-tag-icon')?.getBoundingClientRect();
     if (!text || !icon) return;
-    // What the icon stands on isn't meant.
+    // Keeps the tap from also opening what is behind the icon.
     event.stopPropagation();
     const bubble = document.createElement('div');
     bubble.className = 'product-tag-tooltip';

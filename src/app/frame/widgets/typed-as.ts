@@ -6,23 +6,23 @@ import { dashedIn, digitsIn, numberIn, phoneIn } from '../typed';
 const READERS = {
   digits: digitsIn,
   dashed: dashedIn,
-  /** The same with letters. */
+  /** Like `dashed`, but the code may contain letters. */
   code: dashedIn,
-  /** Also as a price is copied, with its sign. */
+  /** The text may be a copied price with its currency symbol. */
   money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
   phone: phoneIn,
   phoneOrEmail: phoneIn,
   password: (text: string) => text,
-  /** Phones put a blank after the word that they propose. */
+  /** Phones add a blank after a word that they suggest. */
   text: (text: string) => text.trim(),
 };
 
 /**
- * A field that stays as it was typed or pasted, while its model holds what is meant:
+ * Keeps the text of a field as it was typed or pasted, while the model gets the cleaned value:
  *
  *     <input name="phone" type="tel" typedAs="phone" [(ngModel)]="phone" />
  *
- * It wants no `maxlength`, which would cut before that.
+ * Don't add a `maxlength`, which would cut off a pasted text before it is cleaned.
  */
 @Directive({
   selector: 'input[typedAs][ngModel]',
@@ -35,9 +35,9 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
   ngOnInit(): void {
     const typedAs = this.typedAs();
     if (typedAs !== 'digits' && typedAs !== 'dashed') return;
-    // An iPhone's keys for numbers have no dash.
+    // An iPhone's keyboard for numbers has no dash.
     if (typedAs === 'digits') this.setProperty('inputMode', 'numeric');
-    // Codes and the numbers of cards are nothing for a browser to remember.
+    // The browser shouldn't store codes and card numbers.
     this.setProperty('autocomplete', 'off');
   }
 
@@ -45,7 +45,9 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
     super.registerOnChange((text: string) => changed(READERS[this.typedAs()](text)));
   }
 
-  /** A slipped key does nothing. What is pasted or filled in is checked as a whole. */
+  /**
+   * Ignores letters that are typed into a field for a number. A pasted text isn't changed, but validated as a whole.
+   */
   protected refuseLetters(event: InputEvent): void {
     const takesLetters = ['code', 'phoneOrEmail', 'password', 'text'].includes(this.typedAs());
     if (!takesLetters && event.inputType === 'insertText' && /\p{L}/u.test(event.data ?? '')) event.preventDefault();

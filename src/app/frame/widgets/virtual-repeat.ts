@@ -12,8 +12,8 @@ import {
 } from '@angular/core';
 
 /**
- * No screen uses it: long lists are drawn by `NearRows`.
- * A scrolling list that draws only the rows in view and three above and below. All rows are as high as the first:
+ * No screen uses this component: `NearRows` shows long lists.
+ * A scrolling list that draws only the visible rows, and three above and below them. All rows need the same height:
  *
  *     <qv-virtual-repeat [items]="lines"><ng-template let-line><div class="row">...</div></ng-template></qv-virtual-repeat>
  */
@@ -34,7 +34,7 @@ import {
       height: 100%;
     }
 
-    /* Holds the margins of its content, which count as height. */
+    /* Includes the margins of the content in the row's height. */
     .row {
       display: flow-root;
     }
@@ -43,7 +43,7 @@ import {
 export class QvVirtualRepeat<T> {
   readonly items = input.required<readonly T[]>();
   protected readonly template = contentChild.required<TemplateRef<{ $implicit: T; index: number }>>(TemplateRef);
-  /** Of one row, measured as soon as there is one. */
+  /** The height of a row, measured when the first one has been drawn. */
   protected readonly height = signal(48);
 
   constructor() {

@@ -2,7 +2,7 @@ import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
 import { NG_VALIDATORS, ValidationErrors, Validator } from '@angular/forms';
 import type { QvAutocomplete } from './autocomplete';
 
-/** Joins a text input to the list of suggestions beside it. */
+/** Connects a text input with its list of suggestions. */
 @Directive({
   selector: 'input[qvAutocomplete]',
   providers: [{ provide: NG_VALIDATORS, useExisting: QvAutocompleteInput, multi: true }],

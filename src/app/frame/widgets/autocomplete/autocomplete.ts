@@ -24,16 +24,16 @@ declare module '../../events' {
   }
 }
 
-/** An item that the screen supplied, with its text and its identity across reloads. */
+/** An item of the screen, with its text, and with a value by which it is found again when the options are reloaded. */
 export type AutocompleteOption<T> = T & { value: string; identifier: unknown };
 
-/** A row that starts a narrower search instead of naming an option. */
+/** A row that doesn't stand for an option, but searches for the typed text with a filter. */
 export interface AutocompleteScope<F> {
   value: string;
   filter: F;
 }
 
-/** What the shopper took; none when the typed text is sent as it stands. */
+/** The row that the shopper has chosen. */
 export interface AutocompleteChoice<T, F = never> {
   index: number;
   option: AutocompleteOption<T> | AutocompleteScope<F>;
@@ -45,7 +45,7 @@ type Row<T, F> = AutocompleteChoice<T, F>['option'];
 let lists = 0;
 
 /**
- * The suggestions under a text input, in the same parent element:
+ * A list of suggestions under a text input. Both need the same parent element:
  *
  *     <input name="city" [(ngModel)]="city" [qvAutocomplete]="cities" />
  *     <qv-autocomplete #cities [(qvModel)]="city" [qvGetOptions]="getCities" (qvChoose)="..." />
@@ -63,7 +63,7 @@ let lists = 0;
     '[attr.aria-label]': 'qvAriaLabel()',
     '(focusin)': 'onFocus()',
     '(focusout)': 'update()',
-    // What is tapped leaves the focus in the input.
+    // Keeps the focus in the input when the list is tapped.
     '(mousedown)': '$event.preventDefault()',
     '(window:resize)': 'place()',
   },
@@ -81,47 +81,53 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   /** The pause in milliseconds between a change and the request for options. */
   readonly threshold = input(300);
   readonly hideIfEmpty = input(false, { transform: booleanAttribute });
-  /** Each gives a row at the top of the list, drawn with `qvFiltersTemplate`. */
+  /** Filters for a narrower search. Each adds a row at the top of the list, drawn with `qvFiltersTemplate`. */
   readonly qvFilters = input<F | readonly F[]>();
   readonly qvFiltersTemplate = input<TemplateRef<{ $implicit: AutocompleteScope<F> }>>();
-  /** The text of an item; the item itself unless given. */
+  /** Returns the text of an item. By default, the item itself is the text. */
   readonly qvValue = input((option: T) => String(option));
-  /** What tells an item from others with the same text. */
+  /** Returns a value that distinguishes an item from others with the same text. */
   readonly qvIdentifier = input<(option: T) => unknown>();
-  /** The input is invalid (`qvAutoCompleteRequireMatch`) while its text names no option. */
+  /** Whether the input is invalid (`qvAutoCompleteRequireMatch`) while its text matches no option. */
   readonly qvRequireMatch = input(false, { transform: booleanAttribute });
-  /** An event on which the options are asked for again. */
+  /** The name of an event after which the options are loaded again. */
   readonly qvReloadOptionsOn = input<keyof AppEvents>();
   readonly qvShowOnFocus = input(false, { transform: booleanAttribute });
   readonly qvAriaLabel = input<string>();
-  /** The touch layout: rows carry a button that continues the search with their text. */
+  /** Whether to use the layout for touch screens, where each row has a button that puts its text into the input. */
   readonly mobile = input(false, { transform: booleanAttribute });
   readonly show = output();
   readonly hide = output();
 
-  /** The rows on show; absent until the first answer. */
+  /** The rows of the list. Undefined until the options have been loaded for the first time. */
   options?: Row<T, F>[];
-  /** The highlighted row, -1 for the typed text. */
+  /** The index of the highlighted row, or -1 if none is highlighted. */
   currentIndex = -1;
   shown = false;
-  /** Something follows the rows that is worth showing without them. */
+  /** Whether there is content below the rows that is shown even without rows. */
   hasLastRow = false;
   readonly elementId = `qv_autocomplete_${lists++}`;
-  /** The text that the rows mark. */
+  /** The text that is highlighted in the rows. */
   protected query = '';
 
   private field?: HTMLInputElement;
-  /** What holds the input, and the list under it. */
+  /** The parent element of the input and the list. */
   private wrapper!: HTMLElement;
   private readonly joined = new AbortController();
   private validate?: () => void;
   private chosen?: Row<T, F>;
   private previous?: Row<T, F>;
-  /** From a choice that is reported until options are asked for again. */
+  /**
+   * Whether the shopper has chosen a row or submitted the text. The list then stays closed until options are loaded
+   * again.
+   */
   private postChooseOptionClick = false;
-  /** By Escape, until the shopper types on or comes back: what is typed stays then, also on Enter. */
+  /**
+   * Whether Escape has closed the list. It stays closed until the shopper types, uses the arrow keys or focuses the
+   * input again. Until then, Enter submits the typed text and chooses no row.
+   */
   private isClosed = false;
-  /** Of the request that has yet to be answered. */
+  /** The timer of the current request for options. Undefined if there is none. */
   private timer?: ReturnType<typeof setTimeout>;
   private readonly events = inject(Events);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -137,11 +143,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) {
       const isPut = this.postChooseOptionClick;
       this.request();
-      // What a form makes of the chosen row isn't typed, and opens no list over the next fields. One that empties the field
-      // asks anew.
+      // If the form changes the text of a chosen row, the list stays closed, as it would cover the next fields. If the
+      // form clears the input, the list may open again.
       this.postChooseOptionClick = isPut && !!this.text;
     }
-    // Later, because the screen is being checked now and what follows writes to it.
+    // Runs later, because Angular is checking the screen now, and this changes values that it has checked already.
     if (qvOptionModel && this.qvOptionModel && this.qvOptionModel !== this.chosen) {
       queueMicrotask(() => this.setChosen(this.optionOf(this.qvOptionModel!)));
     } else if (qvRequireMatch) queueMicrotask(() => this.validate?.());
@@ -154,18 +160,18 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.forgetRequest();
   }
 
-  /** As far as is known, the text names no option. */
+  /** Whether the text matches no option. False while the options are loading. */
   get unmatched(): boolean {
     return !this.timer && !!this.text && !this.chosen;
   }
 
-  /** Joins the list to its input, from which it takes focus and keys. */
+  /** Connects the list with its input, and listens to the input's focus and keys. */
   join(field: HTMLInputElement, validate?: () => void): void {
     this.field = field;
     this.wrapper = field.parentElement!;
     this.validate = validate;
     this.wrapper.classList.add('auto-complete-wrapper');
-    // A field that a browser knows to fill in keeps that.
+    // Keeps an `autocomplete` attribute that lets the browser fill in the field.
     if (!field.autocomplete) field.autocomplete = 'off';
     const about = { role: 'combobox', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
     for (const [name, value] of Object.entries(about)) field.setAttribute(name, value);
@@ -173,7 +179,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     field.setAttribute('aria-expanded', 'false');
     const { signal } = this.joined;
     field.addEventListener('keydown', event => this.onKey(event), { signal, capture: true });
-    // Before the text changes.
+    // Captures the event, so that this runs before the model gets the new text.
     field.addEventListener('input', () => (this.postChooseOptionClick = false), { signal, capture: true });
     field.addEventListener('focus', () => this.onFocus(), { signal });
     field.addEventListener('blur', () => this.update(), { signal });
@@ -191,7 +197,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
     const closes = event.key === 'Escape' && this.shown;
     if (step === undefined && !closes) return;
-    // A dialog around the field stays open.
+    // Keeps the key from closing a dialog around the input, or from submitting its form.
     event.preventDefault();
     event.stopImmediatePropagation();
     if (step === 0) return this.chooseOption(this.currentIndex);
@@ -206,12 +212,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     document.getElementById(this.optionId(this.currentIndex))?.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Takes a row; -1 sends the typed text, or takes the only row that there is for it. */
+  /** Chooses a row. With -1, submits the typed text, or chooses the only row if there is just one. */
   chooseOption(index: number): void {
     if (index < 0 && this.options?.length === 1 && !this.timer && !this.isClosed) index = 0;
     const row = this.options?.[index];
     if (row) {
-      // An answer still on its way belongs to the text that this one replaces.
+      // A response that is still to come is for the previous text.
       this.forgetRequest();
       this.setText(row.value);
       this.setChosen(row);
@@ -221,7 +227,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     setTimeout(() => {
       if (this.joined.signal.aborted) return;
       this.qvChoose.emit(row && { index, option: row, ...('filter' in row && { filter: row.filter }) });
-      // Unless the shopper has gone on to another field meanwhile.
+      // Returns the focus to the input, unless the shopper has moved on to another field.
       const active = document.activeElement;
       if (!active || active === document.body || this.element.contains(active)) this.field?.focus();
       this.setRows([]);
@@ -232,7 +238,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     }, 100);
   }
 
-  /** Continues the search with a row's text. */
+  /** Puts a row's text into the input, and loads the options for it. */
   protected changeQuery(event: Event, index: number): void {
     event.stopPropagation();
     event.preventDefault();
@@ -244,7 +250,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   protected scopeOf = (row: Row<T, F>) => ('filter' in row ? (row as AutocompleteScope<F>) : undefined);
 
-  /** Puts the list above its input where the page has no room below. */
+  /** Moves the list above its input if there isn't enough room below. */
   protected place(): void {
     setTimeout(() => {
       if (!this.field) return;
@@ -274,7 +280,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   private request(): void {
     this.forgetRequest();
-    // It was one for the earlier text.
+    // The highlighted row belongs to the previous text.
     this.nameNone();
     queueMicrotask(() => this.validate?.());
     this.postChooseOptionClick = this.isClosed = false;
@@ -338,7 +344,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.events.emit('autoComplete.set');
     this.update();
     this.place();
-    // Once more when the keyboard has come up.
+    // Repeats this when the phone's keyboard has opened and left less room.
     setTimeout(() => this.place(), 500);
   }
 

@@ -9,13 +9,13 @@ import { Component, computed, input } from '@angular/core';
     }
   `,
   styles: '.qv-search-highlight { font-weight: 700 }',
-  // "12 Main St" stays so among Hebrew texts.
+  // Keeps the word order of texts such as "12 Main St" on a page in Hebrew.
   host: { dir: 'auto' },
 })
 export class QvSearchHighlight {
   readonly query = input('');
   readonly option = input('');
-  /** Plain and marked parts in turn. */
+  /** The parts of the text. Every second one matches the query. */
   protected readonly parts = computed(() => {
     const literally = this.query().replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
     return literally ? this.option().split(new RegExp(`(${literally})`, 'i')) : [this.option()];

@@ -17,20 +17,20 @@ function showRow() {
   return { row, swipe: fixture.componentInstance.swipe() };
 }
 
-/** A finger, by how far to the right it is. */
+/** Returns a touch at this horizontal position. */
 const at = (clientX: number) => ({ clientX, clientY: 0 });
 
 it.each([
-  ['one finger', [[at(200)]], at(100), true],
-  ['two that pinch', [[at(200)], [at(200), at(40)]], at(100), false],
-])('%s: a row uncovers "Delete"', (_, down, up, isUncovered) => {
+  ['a swipe to the left uncovers "Delete"', [[at(200)]], at(100), true],
+  ['a pinch with two fingers doesn’t uncover "Delete"', [[at(200)], [at(200), at(40)]], at(100), false],
+])('on a row, %s', (_, down, up, isUncovered) => {
   const { row, swipe } = showRow();
   for (const touches of down) row.dispatchEvent(Object.assign(new Event('touchstart'), { touches }));
   row.dispatchEvent(Object.assign(new Event('touchend'), { changedTouches: [up] }));
   expect(swipe.isDeleteActive).toBe(isUncovered);
 });
 
-it('the mouse uncovers "Delete" also when it is let go beside the row', () => {
+it('dragging a row with the mouse uncovers "Delete", even if the button is released outside the row', () => {
   const { row, swipe } = showRow();
   row.dispatchEvent(new MouseEvent('mousedown', { clientX: 200 }));
   document.dispatchEvent(new MouseEvent('mouseup', { clientX: 100 }));

@@ -1,7 +1,10 @@
 import { Component, ElementRef, EventEmitter, NgZone, Output, inject } from '@angular/core';
 import { TranslatePipe } from '../../filters/translate';
 
-/** A list row that slides aside on a swipe and uncovers Delete or Edit, whichever the screen listens to. */
+/**
+ * A list row that moves aside when it is swiped, and uncovers "Delete" or "Edit". It has only the buttons whose events
+ * (`remove`, `edit`) the screen listens to.
+ */
 @Component({
   selector: '[rowActionsSwipe]',
   imports: [TranslatePipe],
@@ -17,7 +20,7 @@ export class RowActionsSwipe {
   constructor() {
     const row = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
-    /** Where the only finger came down, as two of them pinch, or the mouse. */
+    /** Where the finger or the mouse button went down. Undefined for two fingers, which zoom the page. */
     let from: Touch | MouseEvent | undefined;
     const swipeTo = (to: Touch | MouseEvent): boolean => {
       if (!from) return false;
@@ -27,7 +30,8 @@ export class RowActionsSwipe {
       if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));
       return isSwipe;
     };
-    // Outside the zone, or each tap on "+" had the whole page checked twice more before it shows.
+    // Listens outside Angular's zone. Otherwise, each tap on "+" would update the whole page twice more before its
+    // effect is visible.
     zone.runOutsideAngular(() => {
       row.addEventListener('touchstart', ({ touches }) => (from = touches[1] ? undefined : touches[0]), {
         passive: true,
@@ -37,7 +41,7 @@ export class RowActionsSwipe {
       const release = (event: MouseEvent) => {
         if (!swipeTo(event)) return;
         getSelection()?.removeAllRanges();
-        // The link on which it ends isn't meant.
+        // If the drag ends on a link, the link must not open.
         const stop = (click: Event) => {
           click.preventDefault();
           click.stopPropagation();
@@ -46,15 +50,18 @@ export class RowActionsSwipe {
         setTimeout(() => row.removeEventListener('click', stop, { capture: true }));
       };
       row.addEventListener('mousedown', event => {
-        // In a field the mouse marks text.
+        // In an input, dragging with the mouse selects text.
         from = event.button || (event.target as Element).closest('input, textarea') ? undefined : event;
-        // It may be let go beside the row.
+        // The mouse button may be released outside the row.
         document.addEventListener('mouseup', release, { once: true });
       });
     });
   }
 
-  /** A swipe towards the open side closes it; on a closed row it uncovers the side swiped away from. */
+  /**
+   * Handles a swipe. On a closed row, a swipe to the left uncovers "Delete", and a swipe to the right uncovers "Edit".
+   * On an open row, a swipe back closes it.
+   */
   onSwipe(direction: 'left' | 'right'): void {
     const [removes, edits] = [this.remove.observed, this.edit.observed];
     const { isDeleteActive, isEditActive } = this;
