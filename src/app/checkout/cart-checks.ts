@@ -10,7 +10,7 @@ import { Cart } from '../cart/cart';
 import { isFee } from '../cart/line';
 import type { CartLine } from '../cart/types';
 
-/** What is asked before an order is placed. */
+/** Checks of the cart that have to pass before it is ordered. */
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
@@ -19,7 +19,10 @@ export class CartChecks {
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
 
-  /** The lines hold a fee, and the chosen area charges one. No screen needs it so far: the totals say what is charged. */
+  /**
+   * Whether the lines contain a fee and the chosen area charges one. No screen uses this so far, because the cart's
+   * totals include the fees.
+   */
   async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
     await this.config.waitForInit();
     const area = this.chosen.branch && this.chosen.getBranchArea();
@@ -27,7 +30,7 @@ export class CartChecks {
     return hasFee && !!(area?.retailerBranchProductDeliveryPrice || area?.retailerProductDeliveryPrice);
   }
 
-  /** Rejects when the cart is worth less than the minimum, and tells the shopper by how much. */
+  /** Rejects if the cart is worth less than the minimum, and tells the shopper how much is missing. */
   async validateMinimumCost(minimum: number, withoutPromotionProducts?: boolean, areaName?: string): Promise<void> {
     try {
       await this.cart.validateMinimumCost(minimum, withoutPromotionProducts);

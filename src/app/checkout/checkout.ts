@@ -15,7 +15,7 @@ import { DraftOrigin } from './draft-origin';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 
-/** Stands around all screens of the checkout, and leads to the first one. */
+/** The frame around all screens of the checkout. Opens the first of them. */
 @Component({
   selector: 'qv-checkout',
   imports: [CartUnreachable, LoadFailed, TranslatePipe, UIView],
@@ -52,7 +52,10 @@ export class CheckoutCtrl {
   private readonly times = inject(QvDeliveryTimesService);
   protected hasFailed = false;
 
-  /** The branch delivers in several ways: the shopper says first which. */
+  /**
+   * Whether the checkout begins with the choice between delivery and pickup. This step is left out if the branch offers
+   * only one of them.
+   */
   hasBeforeState = false;
 
   constructor() {
@@ -71,18 +74,18 @@ export class CheckoutCtrl {
     this.hasBeforeState = !only || others.length > 0;
     if (!isHere) return;
     const single = this.hasBeforeState ? undefined : CHECKOUT_METHODS.BY_DELIVERY_TYPE[Number(only) as 1];
-    // What is scanned in the store has its own way in, and this cart is another.
+    // A pick-and-go order begins on a screen of its own and has another cart, so its method is ignored here.
     const method = (this.draft.isPickAndGo ? undefined : this.draft.method) ?? single;
     this.state.go(method ? PROCESS : `${CHECKOUT}.before`, { method }, { location: 'replace' });
   }
 
-  /** Leaves the checkout, which begins anew the next time. */
+  /** Leaves the checkout and drops what the shopper has entered, so that the next checkout starts empty. */
   async exit(): Promise<void> {
     const { isPickAndGo } = this.draft;
     const screen = isPickAndGo ? 'app.pickAngGo' : 'app.cart';
     await this.design.allClosed();
     const isBack = await this.address.returnTo(this.state.href(screen));
-    // No sooner: on the way the step still shows.
+    // Clears the data only after the step back, because the current step shows it until then.
     if (isPickAndGo) this.orders.barcode = null;
     dropDetails();
     this.draft.begin();

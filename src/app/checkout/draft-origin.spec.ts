@@ -10,7 +10,7 @@ import { OrderDraft } from './order-draft';
 
 const HOUR = 3_600_000;
 
-/** What another device has done by the time the record is read again. */
+/** What another device changes before the shopper's account is loaded again. */
 let elsewhere: () => unknown = () => undefined;
 
 function openShop() {
@@ -32,7 +32,10 @@ function openShop() {
   return { cart, chosen, mode, settings };
 }
 
-/** Who has left the checkout at its last step, and comes back after `change`. */
+/**
+ * Leaves the checkout at its last step, makes the `change`, and comes back. Returns whether the typed address, the step
+ * and the payment are still there.
+ */
 function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method?: 'pickAndGo', isExpired = false) {
   const shop = openShop();
   const { chosen, settings } = shop;
@@ -41,11 +44,11 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   keepDetails({ address: { typed: { friendlyName: 'Rosa' }, begun: {} } }, 1);
   let leave!: () => void;
   origin.follow({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
-  // What the shopper does in the checkout is no reason to begin anew.
+  // Changes that the shopper makes in the checkout mustn't reset the order.
   chosen.branchAreaId = 102;
   settings.loyaltyClubs[0].redeemedPointsAmount = 20;
   const record = { ...settings };
-  // The record is nobody's then, until the next login.
+  // After the login has expired, the account's data is empty until the next login.
   if (isExpired) Object.assign(settings, { id: undefined, creditCards: [], addresses: [] });
   leave();
   Object.assign(settings, record);
@@ -62,25 +65,25 @@ afterEach(() => {
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
   ['nothing', () => undefined, [true, true, true]],
-  ['only what is known of the shopper', ({ settings }) => (settings.id = undefined), [true, true, true]],
+  ['nothing but the login, which has expired,', ({ settings }) => (settings.id = undefined), [true, true, true]],
   ['the cart', ({ cart }) => (cart.serverCartId = 8), [false, false, false]],
-  ['the day', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
+  ['the date', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
   ['the area', ({ chosen }) => (chosen.branchAreaId = 105), [true, false, false]],
-  ['the shop’s mode', ({ mode }) => (mode.isExpress = true), [true, false, false]],
+  ['the shop’s express mode', ({ mode }) => (mode.isExpress = true), [true, false, false]],
   ['the stored address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), [true, false, false]],
-  ['the stored flat', ({ settings }) => (settings.addresses[0].apartment = '4'), [true, false, false]],
+  ['the stored apartment', ({ settings }) => (settings.addresses[0].apartment = '4'), [true, false, false]],
   ['the stored phone', ({ settings }) => (settings.phones = []), [true, false, false]],
-  ['the cards', ({ settings }) => (settings.creditCards = []), [true, true, false]],
-  ['the points set aside', ({ settings }) => (settings.loyaltyClubs = [{}]), [true, true, false]],
-])('when %s has changed, of what was given, the step and the payment stay %j', (_, change, kept) => {
+  ['the stored cards', ({ settings }) => (settings.creditCards = []), [true, true, false]],
+  ['the number of redeemed points', ({ settings }) => (settings.loyaltyClubs = [{}]), [true, true, false]],
+])('when %s changed after the checkout was left, it keeps [typed address, step, payment]: $2', (_, change, kept) => {
   expect(comeBack(change)).toEqual(kept);
 });
 
-it('a login that expires in the checkout changes nothing', () => {
+it('keeps all that was entered if the login expires during the checkout and is renewed', () => {
   expect(comeBack(() => undefined, undefined, true)).toEqual([true, true, true]);
 });
 
-it('a cart of the store’s begins an order of its own', () => {
+it('drops all that was entered for a delivery when a pick-and-go checkout opens', () => {
   expect(comeBack(() => undefined, 'pickAndGo')).toEqual([false, false, false]);
 });
 
@@ -88,7 +91,7 @@ it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
   ['address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), true],
   ['cards', ({ settings }) => (settings.creditCards = []), false],
   ['login', ({ settings }) => (settings.id = undefined), false],
-])('whose %s changes elsewhere while the checkout is open begins anew there: %s', async (_, change, isOther) => {
+])('notices if the shopper’s %s changes on another device during the checkout: $2', async (_, change, isOther) => {
   const shop = openShop();
   const hasMoved = TestBed.inject(DraftOrigin).follow({ onDestroy: () => undefined } as unknown as DestroyRef);
   expect(await hasMoved()).toBe(false);

@@ -13,15 +13,16 @@ import { type MadeFrom, OrderDraft } from './order-draft';
 const { PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 const DAY = 24 * 60 * 60 * 1000;
 
-/** As far as both are known. */
+/** Whether the two values differ. An unknown value counts as unchanged. */
 const isOther = (before?: string, now?: string): boolean => !!before && !!now && before !== now;
 
 /**
- * Knows what an unfinished order was made from, so that the checkout goes on only with what still holds of it:
+ * Remembers what an unfinished order is based on, and drops what no longer applies when the shopper comes back:
  *
- *     another cart, or more than a day      nothing, nor what the device has kept
- *     the shopper's area, address, phones   what was typed stands in its form again
- *     cards, accounts, points set aside     all but the payment
+ *     what has changed                            what is dropped
+ *     the cart; or more than a day has passed     everything, also the details stored on the device
+ *     area, express mode, name, address, phones   all but those details, with which the forms are filled in again
+ *     cards, payment accounts, redeemed points    the payment
  */
 @Injectable({ providedIn: 'root' })
 export class DraftOrigin {
@@ -32,8 +33,9 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
-   * The checkout is open: until it is left, what changes is the shopper's doing there, but for their name and address. What
-   * is answered finds out whether these are others by now, by another tab or device.
+   * Called when the checkout opens. When it closes, notes what the order is based on by then, because changes that the
+   * shopper makes in the checkout don't count. Only name, address and phones are noted as they were at the start.
+   * Returns a function that reloads the account and returns whether one of these has changed since.
    */
   follow(destroyRef: DestroyRef): () => Promise<boolean> {
     const { home } = this.now;
@@ -47,7 +49,10 @@ export class DraftOrigin {
     };
   }
 
-  /** Before the checkout opens, for that way to deliver if it is known. The store's cart is never the shopper's own. */
+  /**
+   * Drops what no longer applies, before the checkout opens. If the given method is pick-and-go and the previous one
+   * wasn't, or the other way round, drops everything, because pick-and-go orders have a cart of their own.
+   */
   forgetOutdated(method?: CheckoutMethod): void {
     const { draft, now } = this;
     const { madeFrom: before = now } = draft;
@@ -62,7 +67,7 @@ export class DraftOrigin {
     return {
       cartId: this.cart.serverCartId,
       place: JSON.stringify([this.chosen.branchAreaId, this.mode.isExpress]),
-      // A login that expires empties the record, which says nothing of the shopper.
+      // After the login has expired, the account is empty. Leaves its values out then, so that they count as unchanged.
       ...(this.user.settings.id && this.record),
       at: Date.now(),
     };
@@ -71,7 +76,7 @@ export class DraftOrigin {
   private get record() {
     const { settings } = this.user;
     const { addresses, phones, creditCards, ebtCards, paypalAccounts, loyaltyClubs } = settings;
-    // Not where it lies on the map, which the form takes out of the record.
+    // Leaves out the coordinates, because the address form may delete them from the stored address.
     const address = Object.values(FIELDS).map(({ property }) => addresses?.[0]?.[property]);
     const points = loyaltyClubs?.map(({ redeemedPointsAmount = 0 }) => redeemedPointsAmount);
     return {

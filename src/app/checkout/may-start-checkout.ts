@@ -9,14 +9,15 @@ import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from '../areas/enums';
 
 /**
- * A validation of screens: only a cart that the back end knows, with something in it, can be paid, or one of the store's;
- * and none that edits an order, which would be ordered a second time.
+ * Checks whether there is something to order, and returns the screen to open instead if there isn't. The back end has
+ * to know the cart, and the cart must not hold an order being edited, which would be placed a second time.
  */
 export async function mayStartCheckout({ method, from }: RawParams = {}): Promise<string | undefined> {
   const [cart, edit, events, orders] = [inject(Cart), inject(OrderEdit), inject(Events), inject(Orders)];
-  // The account only borrows the map.
+  // The account's screens use the map of the checkout, which needs no cart for that.
   if (from === 'app.account') return undefined;
-  // The store scans what is in that cart, which has a number until it is ordered.
+  // The store scans the products of a pick-and-go order later. Until the order is placed, the barcode of its shopping
+  // cart is stored.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) {
     const isEntered = orders.barcode && (await succeeds(edit.enterStore()));
     return isEntered ? undefined : 'app.pickAngGo';

@@ -6,21 +6,21 @@ import type { AddressDetails, MobilePhone, TimesDetails } from './types';
 
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 
-/** On what an order depends without asking the shopper for it. */
+/** What an unfinished order is based on, besides what the shopper enters in the checkout. */
 export interface MadeFrom {
   cartId?: number;
   /** The shopper's area, and whether the shop is in express mode. */
   place: string;
-  /** The shopper's own name, address and phones, as far as their record is known. */
+  /** Name, address and phones from the shopper's account. Undefined if the account isn't loaded. */
   home?: string;
-  /** Their cards and accounts, and the points that are set aside. */
+  /** The stored cards and payment accounts, and the loyalty points that the shopper has redeemed. */
   money?: string;
   at: number;
 }
 
 /**
- * What the shopper has said so far of an order that isn't placed yet: the steps of the checkout fill it, and the order is
- * made of it. It stays while the app runs, so that the shopper can leave the checkout and come back.
+ * What the shopper has entered in the checkout so far. Each step fills in its part, and the request that places the
+ * order is made from all of them. Kept until the app reloads, so that the shopper can leave the checkout and come back.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderDraft {
@@ -28,17 +28,17 @@ export class OrderDraft {
   receiptOption?: ReceiptTypeId;
   substitutePreference?: SubstitutePreference;
   leaveByTheDoor?: boolean;
-  /** The step last shown: where the checkout goes on. */
+  /** The screen of the step where the checkout continues when the shopper comes back. */
   state?: string;
   addressDetails?: AddressDetails;
-  /** The recipient's, as it is being given. */
+  /** The recipient's mobile phone, as entered so far. */
   mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
-  /** What all that was made from, once the shopper has left the checkout. */
+  /** What the fields above are based on. Set when the shopper leaves the checkout. */
   madeFrom?: MadeFrom;
 
-  /** Somebody brings the order. */
+  /** Whether the order is brought to the shopper, which includes pick-and-go orders. */
   get isDelivery(): boolean {
     return this.method === DELIVERY || this.method === PICK_AND_GO;
   }
@@ -47,7 +47,7 @@ export class OrderDraft {
     return this.method === PICK_AND_GO;
   }
 
-  /** Another order, of which only that is known. */
+  /** Clears all fields except the given ones. */
   begin(known: Partial<OrderDraft> = {}): void {
     for (const field of Object.keys(this)) Reflect.deleteProperty(this, field);
     Object.assign(this, known);

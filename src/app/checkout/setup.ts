@@ -14,10 +14,10 @@ import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
 import { confirmation, edit } from './update/states';
 
-/** Of an order, and of the change of one. */
+/** The checkout of a new order, and those of updates. */
 const CHECKOUTS = [CHECKOUT, edit.stateBase, confirmation.stateBase];
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** Fills the hook `SHOW_FOUND`, registers event listeners, and continues what a reload has interrupted. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const [draft, latest] = [inject(OrderDraft), inject(LatestOrder)];
@@ -32,7 +32,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   takeUp(inTab, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
   fill(SHOW_FOUND, async order => {
     const injector = inject(Injector);
-    // The device doesn't look for it any more. Who loads the page anew before it shows still hears of it.
+    // The search for this order has ended. Stores the result, so that the shopper sees it even if the page reloads
+    // first.
     inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
     await (await orderEnd(injector)).showFound(order);
   }),
@@ -42,7 +43,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 const orderEnd = async (injector: Injector) =>
   injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd);
 
-/** Goes on with what the page before this one has noted as unfinished. */
+/** If `storage` has an entry for `note`, the last page has left something unfinished: calls `goOn` to continue it. */
 function takeUp<Key extends string>(
   storage: Kept<Key>,
   note: Key,
@@ -57,7 +58,10 @@ function takeUp<Key extends string>(
   });
 }
 
-/** An order, or its change, whose answer was lost is looked for at the start, with the network, and on the way to the cart. */
+/**
+ * Finds out what has become of an order or update that got no response. Looks at the start, after a login, when the
+ * network is back, and when the shopper opens the cart or a checkout.
+ */
 function lookForOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
   const globals = inject(UIRouterGlobals);
@@ -73,15 +77,15 @@ function lookForOrders(): void {
   addEventListener('online', lookNow);
   events.on('login', lookNow);
   const showOrdered = async (orderId: number, cartId: number) => {
-    // What was given for it isn't for the next one.
+    // What the shopper has entered for this order must not go into the next one.
     dropDetails();
     await quietly(look());
-    // What is remembered may have been another order.
+    // `look` shows only an order that this device has sent itself, which may be a different one.
     if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));
   inject(TransitionService).onSuccess({}, transition => {
-    // From one step to another the checkout isn't entered anew.
+    // Looks only when the cart or a checkout is opened, not between two steps of a checkout.
     const entered = transition.entering().map(({ name }) => name);
     const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
     if (isEntered && !transition.dynamic()) quietly(look(true));

@@ -39,7 +39,8 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.finish',
     url: '/finish/{order:int}?isCreditCardLoyalty',
     view: 'checkoutView',
-    // Who has just ordered the membership of an obligatory club has neither its card yet nor that cart any more.
+    // Needs no more than a login. `USER_VERIFIED` would ask a shopper to join an obligatory club, even if they have
+    // just ordered its membership: they have no card yet, and the cart with the membership is gone.
     data: { stateAccess: LOGGED_IN },
     load: () => import('./finish/finish').then(m => m.CheckoutFinishCtrl),
   }),
@@ -51,7 +52,7 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       resetUserData: () => {
         const user = inject(User);
-        // The first screen of a page has just waited for it.
+        // If this is the first screen after a page load, the account has just been loaded.
         const isFresh = !inject(UIRouterGlobals).current.name && !!user.settings.id;
         return quietly(user.getUserSettings(!isFresh));
       },
@@ -71,7 +72,7 @@ export const states: Ng2StateDeclaration[] = [
   step('payment', '/payment', () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
-    // Links from elsewhere know it by this spelling.
+    // Spelled wrongly, but links from outside the app use this name.
     name: 'app.pickAngGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick & Go' } },

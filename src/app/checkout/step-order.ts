@@ -1,7 +1,7 @@
 export const CHECKOUT = 'app.cart.checkout';
 export const PROCESS = 'app.cart.checkout.process';
 
-/** The screens of the checkout's steps, in their order. The map is opened from the address. */
+/** The screens of the checkout's steps, in their order. The map belongs to the address step. */
 export const STEPS = {
   ADDRESS: `${PROCESS}.address`,
   MAP: `${PROCESS}.map`,
@@ -10,5 +10,5 @@ export const STEPS = {
   SUMMARY: `${PROCESS}.summary`,
 } as const;
 
-/** The place of a step among the others; -1 for any other screen. */
+/** Returns the index of a step in `STEPS`, or -1 for any other screen. */
 export const checkoutViewIndex = (name?: string): number => Object.values<string | undefined>(STEPS).indexOf(name);

@@ -2,7 +2,9 @@ import { PAYMENT_METHODS, type PaymentMethodName, traitsOf } from '../payments/m
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/** What the last button says. It may lead to the page of a card or wallet. */
+/**
+ * Returns the text of the button that places the order. It says so if the shopper pays on the page of a card or wallet.
+ */
 export function submitText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
   const { wallet } = traitsOf(name);
   if (wallet) return `Place order using ${wallet}`;

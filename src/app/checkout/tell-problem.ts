@@ -2,10 +2,10 @@ import type { MDesign } from '../frame/dialogs/m-design';
 import { painted } from '../frame/painted';
 import type { ValidationResult } from './types';
 
-/** Says why a step can't be left, or leads to the field beside which that is said. */
+/** Tells why the shopper can't leave a step: moves the focus to the field that shows the problem, or opens an alert. */
 export async function tellProblem(design: MDesign, { msg, selector }: ValidationResult): Promise<void> {
   if (!selector) return void (msg && (await design.alert(msg)));
-  // The field may come only with its problem.
+  // The field may only appear together with its problem, so wait until it is drawn.
   await painted();
   document.querySelector<HTMLElement>(selector)?.focus();
 }

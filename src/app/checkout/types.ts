@@ -4,9 +4,9 @@ import type { FormAddress } from '../areas/address-form/types';
 import type { DeliveryChoice } from '../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot, Times } from '../areas/types';
 
-/** Who gets the order, and where. The address step fills it. */
+/** The recipient of the order and their address. Filled in by the address step. */
 export interface AddressDetails extends Omit<FormAddress, 'id'> {
-  /** The stored address from which it was begun. */
+  /** The id of the stored address with which the form was filled in. */
   addressId?: number;
   phone?: string;
   customPhoneNumber?: string;
@@ -16,30 +16,33 @@ export interface AddressDetails extends Omit<FormAddress, 'id'> {
 export interface BranchArea {
   area: AreaTimes;
   times?: Times;
-  /** Chosen without the address, as that isn't known well enough. */
+  /** Whether the area was chosen by default, because the address was missing or not recognised. */
   defaultSelected?: boolean;
 }
 
-/** When and how the order comes. The step of the times fills it. */
+/** When and how the order is delivered. Filled in by the times step. */
 export interface TimesDetails {
   branchArea?: BranchArea;
   deliveryChoice?: DeliveryChoice;
-  /** The area delivers itself and also ships. */
+  /** Whether the area offers both its own deliveries and shipping. */
   dualMode?: boolean;
-  /** For a shipment, the way to ship. */
+  /** If the order is shipped, this is the shipping option instead of a day. */
   deliveryDay?: SlotDay | ShippingOption;
-  /** None for a shipment. */
+  /** Undefined if the order is shipped. */
   deliveryTime?: TimeSlot | null;
-  /** The one that was chosen can't be had any more, and the shopper hasn't chosen another yet. */
+  /** Whether the slot that was chosen is no longer available, and the shopper hasn't chosen another one yet. */
   isTimeGone?: boolean;
-  /** Rather sooner, if possible. */
+  /** Whether the shopper would like to get the order earlier than in the chosen slot. */
   asap?: boolean;
   comments?: string;
-  /** Typed for an area whose deliveries the retailer arranges by hand. */
+  /** What the shopper has typed into an extra field, which areas with a manual delivery provider may show. */
   shippingCarrierCode?: string;
 }
 
-/** Why a step can't be left forwards: `msg` is told, then the element that `selector` finds gets the focus. */
+/**
+ * Why the shopper can't go to a later step. The element that `selector` finds gets the focus. Without a `selector`,
+ * `msg` is shown in an alert.
+ */
 export interface ValidationResult {
   msg?: string;
   selector?: string;
@@ -47,32 +50,35 @@ export interface ValidationResult {
 
 type Refusal = ValidationResult | undefined | void;
 
-/** What the checkout's buttons do while a step is on the screen, and how the step is counted. */
+/** What the checkout's buttons do while a step is visible, and how analytics counts the step. */
 export interface CheckoutStep {
-  /** Goes on, by itself to the next step; from the last one the checkout places the order. */
+  /**
+   * Called by "Next". By default, opens the next step. The last step doesn't need it, because its button places the
+   * order.
+   */
   nextView?: () => unknown;
   previousView?: () => unknown;
   /**
-   * Asked before the step is left forwards: nothing lets the shopper go on. An answer that comes later may also fail,
-   * which counts as the result that it fails with.
+   * Called before the shopper goes to a later step, which is allowed if this returns nothing. A promise that rejects
+   * with a result counts as if it had returned that result.
    */
   validateView?: () => Refusal | Promise<Refusal>;
-  /** What the area offers has been asked for again. */
+  /** Called after the area's slots have been loaded again. */
   takeNewTimes?: () => unknown;
-  /** Nothing leads on yet, or at all. */
+  /** Whether "Next" is disabled. */
   nextButtonDisabled?: () => boolean;
-  /** For analytics: its number, and what it is called there. */
+  /** The number and the name of the step in analytics. */
   counted?: { step: number; option: string };
 }
 
 /** The shopper's mobile phone while it is being edited. */
 export type MobilePhone = Partial<Phone>;
 
-/** Why a placed order is paid anew, and the screens for that. */
+/** Why the update of a placed order has to be paid, and the screens for that. */
 export interface UpdateType {
   type: UpdateOrderPaymentType;
-  /** Where the shopper goes who leaves them. */
+  /** The screen that opens when the shopper leaves these screens. */
   exitState: string;
-  /** The names of the steps follow this one. */
+  /** The first part of the names of the steps' screens. */
   stateBase: string;
 }

@@ -19,7 +19,7 @@ import { OrderDraft } from '../order-draft';
 
 const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 
-/** How the order is to come, before anything else is asked. */
+/** The first screen of the checkout, which asks whether to deliver the order or to pick it up. */
 @Component({
   selector: 'qv-checkout-before',
   imports: [AnchorUISref, IconButton, QvIcon, TranslatePipe, UISref],
@@ -44,7 +44,8 @@ export class CheckoutBeforeCtrl {
   constructor() {
     inject(OrderDraft).begin();
     void inject(Cart).save();
-    // By the menu. The shopper's own change of it here leads on at once.
+    // Follows a change of the area in the menu. After a change by the button on this screen, the next screen opens
+    // anyway.
     const follow = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
     inject(Events).on('config.branchAreaId.set', follow, inject(DestroyRef));
   }
@@ -69,12 +70,15 @@ export class CheckoutBeforeCtrl {
     if (area) await this.shopperArea.moveTo(area);
   }
 
-  /** The checkout is on its way. */
+  /** Whether the checkout is opening with this method. */
   protected isOpening(method: CheckoutMethod): boolean {
     return !this.change.isRunning && this.globals.transition?.params()['method'] === method;
   }
 
-  /** The order comes the other way; where the branch has it, with an area for that. */
+  /**
+   * Switches to the other method and opens the next screen. Also switches to an area for that method, if the branch has
+   * one.
+   */
   protected readonly change = task(async (method: CheckoutMethod) => {
     await this.staying(this.changeBranchArea());
     await this.state.go('app.cart.checkout.process', { method });

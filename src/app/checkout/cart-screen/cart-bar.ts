@@ -21,7 +21,10 @@ import { feeIncluded, priceWithFee } from '../../cart/shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
 
-/** What the cart costs, saves and earns, and the way to the checkout. It stays at the lower edge of the screen. */
+/**
+ * Shows what the cart costs, saves and earns, and the button to the checkout. It stays at the lower edge of the screen,
+ * or beside the products in wide windows.
+ */
 @Component({
   selector: 'qv-cart-bar',
   imports: [CartUnreachable, FILTERS],
@@ -41,10 +44,13 @@ export class CartBar {
   protected readonly user = inject(User);
   readonly goToClub = output();
 
-  /** What the cart earns follows a tap on "+" in a moment: the sum is shown first. */
+  /** The points that the cart earns. After a tap on "+", they change a moment later than the price. */
   protected earned?: Points;
   private earningSum = 0;
-  /** What a screen reader says once a change has been reckoned with: each tap on "+" would cut it short. */
+  /**
+   * The price that a screen reader announces. It changes later than the visible price, because each tap on "+" would
+   * interrupt the announcement.
+   */
   protected settledPrice?: number;
 
   constructor() {
@@ -53,7 +59,7 @@ export class CartBar {
     events.on('cart.update.complete', refresh, destroyed);
     events.on('cart.change', refresh, destroyed);
     refresh();
-    // A colleague may have ordered on the same credit.
+    // Colleagues may have placed orders on the same credit.
     if (this.user.isCreditCustomer) void this.user.refresh();
   }
 
@@ -76,7 +82,10 @@ export class CartBar {
     return priceWithFee(this.cart);
   }
 
-  /** A new order comes without what is out of stock, which saves nothing then. */
+  /**
+   * Returns the sum of one kind of savings. A new order is placed without the products that are out of stock, so they
+   * don't count.
+   */
   protected savedBy(gifts: 'totalGiftsForView' | 'totalClubsGiftsForView' | 'totalSimulateClubsGiftsForView'): number {
     const { cart } = this;
     const lines = cart.getLines().filter(line => !isFee(line) && (cart.editOrderId || !line.isProductOutOfStock));
@@ -87,7 +96,7 @@ export class CartBar {
     return this.credit.remaining ?? 0;
   }
 
-  /** It doesn't reach for the price on the button. */
+  /** Whether the price on the button exceeds the remaining credit. */
   protected get isBeyondCredit(): boolean {
     return roundCurrency(this.price - this.remainingCredit) > 0;
   }
@@ -96,7 +105,7 @@ export class CartBar {
     return feeIncluded(this.config, this.chosen, this.cart);
   }
 
-  /** What the club pays back of this cart, or would pay back. */
+  /** Returns the text about the cashback that the club gives for this cart, or would give to a member. */
   protected get cashback(): string {
     const { clientConfig } = this.club ?? {};
     if (!clientConfig?.showCashbackLabel) return '';
@@ -113,7 +122,7 @@ export class CartBar {
     return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
   }
 
-  /** A coupon that was typed counts, too. */
+  /** Opens the dialog for another slot. If the shopper has typed a coupon code, adds the coupon first. */
   protected readonly editTimeSlot = task(async () => {
     if (!(await this.checkout.isCouponIn())) return;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));

@@ -15,7 +15,7 @@ import { UpdateFromCart } from './update-from-cart';
 
 const TO_CHECKOUT = 'app.cart.checkout';
 
-/** Presses the button with lines worth 10 each. */
+/** Taps the checkout button with products worth 10 each in the cart. */
 async function press({
   lines = 1,
   settings = {},
@@ -30,13 +30,13 @@ async function press({
   orderInEdit = null as Order | null,
   isAnswered = true,
   isLoginGivenUp = false,
-  /** Another device has put products into the cart, which the back end's next answer brings. */
+  /** Another device has added products to the cart, which come with the back end's next response. */
   isShared = false,
   /** Every dialog is closed without an answer. */
   isDismissing = false,
-  /** Another device has made the order of another cart. */
+  /** Another device has updated the order with the contents of another cart. */
   isUpdated = false,
-  /** What the shopper may still spend, of whom the delivery takes 5. */
+  /** The remaining credit of the shopper. The delivery fee is 5. */
   credit = undefined as number | undefined,
   ageRestriction = 0,
 }) {
@@ -98,12 +98,12 @@ describe('the checkout button', () => {
   afterEach(() => localStorage.clear());
 
   it.each<[string, Parameters<typeof press>[0], string | undefined]>([
-    ['leads to the checkout', {}, TO_CHECKOUT],
-    ['leads there once the cart is saved', { isSaving: true }, TO_CHECKOUT],
-    ['stops below the shop’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
-    ['stops below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
+    ['opens the checkout', {}, TO_CHECKOUT],
+    ['waits until the cart is saved, then opens the checkout', { isSaving: true }, TO_CHECKOUT],
+    ['shows an alert below the retailer’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
+    ['shows an alert below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
     [
-      'heeds the shopper’s own minimum, even none',
+      'applies the shopper’s own minimum instead of the area’s, even if it is 0',
       { area: { deliveryMinimumCost: 11 }, user: { personalMinOrderLimit: 0 } },
       TO_CHECKOUT,
     ],
@@ -116,7 +116,7 @@ describe('the checkout button', () => {
     [0, TO_CHECKOUT, 0],
     [1, TO_CHECKOUT, 1],
     [2, undefined, 1],
-  ])('with %i of 2 products missing, the back end has the cart as it is then', async (missing, expected, asked) => {
+  ])('first removes out-of-stock products from the server’s cart: %i of 2', async (missing, expected, asked) => {
     const { sent, ...made } = await press({ lines: 2, missing });
     expect([made.went, made.asked]).toEqual([expected, asked]);
     expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
@@ -128,20 +128,20 @@ describe('the checkout button', () => {
     orderInEdit: { id: 5, statusId: 1 as const, shippingTimeFrom: '2020-01-01' },
   };
 
-  it('says so when it is too late to change an order that the shop hasn’t begun with', async () => {
+  it('shows an alert if it is too late to update an order that the store hasn’t begun to pack', async () => {
     const { asked, went } = await press(tooLate);
     expect([went, asked]).toEqual([undefined, 1]);
   });
 
   it.each([
-    ['orders', {}],
-    ['changes an order', tooLate],
-  ])('neither leads away nor tells anything to who %s and has gone elsewhere meanwhile', async (_, setup) => {
+    ['placing an order', {}],
+    ['updating an order', tooLate],
+  ])('opens neither a screen nor a dialog if the shopper leaves the cart while %s', async (_, setup) => {
     const { asked, went } = await press({ ...setup, isLeaving: true });
     expect([went, asked]).toEqual([undefined, 0]);
   });
 
-  describe('for an order that is being changed', () => {
+  describe('while an order is being edited', () => {
     const orderInEdit: Order = { id: 5, statusId: 1, shippingTimeTo: '2999-01-01T10:00:00Z' };
     const start = vi.spyOn(UpdateFromCart.prototype, 'start').mockResolvedValue();
     beforeEach(() => start.mockClear());
@@ -153,35 +153,35 @@ describe('the checkout button', () => {
     } as ProductTagRelation;
 
     it.each([
-      ['updates it', {}, 1],
-      ['updates nothing for who leaves while the cart is saved', { isLeavingLate: true }, 0],
-      ['doesn’t undo what another device has made of it', { isUpdated: true }, 0],
-      ['keeps to the shopper’s credit', { credit: 25 }, 1],
-      ['counts its delivery on the shopper’s credit', { credit: 24 }, 0],
+      ['updates the order', {}, 1],
+      ['doesn’t update the order if the shopper leaves while the cart is being saved', { isLeavingLate: true }, 0],
+      ['doesn’t overwrite an update from another device', { isUpdated: true }, 0],
+      ['updates the order if the shopper’s credit is just enough', { credit: 25 }, 1],
+      ['doesn’t update the order if the credit isn’t enough for the delivery fee', { credit: 24 }, 0],
     ])('%s', async (_, setup, updates) => {
       const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
     });
 
-    it('asks for the age if another device has put in what needs it', async () => {
+    it('asks for the shopper’s age if another device has added a product with an age limit', async () => {
       const { asked } = await press({ orderInEdit, ageRestriction: 18 });
       expect([asked, start.mock.calls.length]).toEqual([1, 1]);
     });
 
-    it('updates it for what the shopper has read, though another device puts more into the cart', async () => {
+    it('passes on the price that the shopper has seen, even if another device adds products', async () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
 
     it.each([false, true])(
-      'takes it out of the cart once the store has begun with it; dismissed: %s',
+      'ends the edit if the store has begun to pack the order; alert closed without a tap on its button: %s',
       async isDismissing => {
         const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
         expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
       },
     );
 
-    it('never orders its products once more, even when the back end answers nothing', async () => {
+    it('doesn’t open the checkout for a new order if the response with the order is empty', async () => {
       const log = vi.spyOn(console, 'error').mockReturnValue();
       const { went } = await press({ orderInEdit, isAnswered: false });
       log.mockRestore();
@@ -189,7 +189,7 @@ describe('the checkout button', () => {
     });
   });
 
-  it.each([false, true])('asks a guest to log in first, and leads on nobody who gave that up: %s', async givenUp => {
+  it.each([false, true])('asks a guest to log in, and forgets the tap if they don’t; cancelled: %s', async givenUp => {
     const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
     expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
     await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());
@@ -198,7 +198,7 @@ describe('the checkout button', () => {
   it.each([
     [2, TO_CHECKOUT],
     [3, undefined],
-  ])('with express delivery of 2 products at most, %s lead to %s', async (lines, expected) => {
+  ])('with a limit of 2 products for express delivery, a cart with %s opens: %s', async (lines, expected) => {
     Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
     const settings = {
       mobileExpressDelivery: '{"isActive":true}',

@@ -40,24 +40,27 @@ import { cartSettled, cartSettledWithin, savedInTheEnd } from '../../cart/sync/s
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper goes to the checkout. */
+    /** The shopper goes on from the cart to the checkout, or to the update of the order being edited. */
     firstCheckout: void;
   }
 }
 
-/** What the dialog that gives orders other slots says of an update. */
+/** Options of an update that the shopper sends from the dialog for another slot. */
 export interface SlotUpdate {
-  /** The shopper came for another slot, not for other products. */
+  /** Whether the shopper opened the dialog to change the slot, not the products. */
   isChangeDeliveryTime?: boolean;
 }
 
-/** A guest is on the way to the checkout. */
+/** Set while a guest logs in on the way from the cart to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
-/** So long the shopper waits for what they may still want. */
+/** How long the checkout waits for last-minute recommendations, in milliseconds. */
 const RECOMMENDED_WITHIN = 3000;
 const { RECEIVED } = ORDER_STATUS_STAGES;
 
-/** The way from the cart to the checkout: what isn't right with the cart is told and settled first. */
+/**
+ * Leads from the cart to the checkout, or to the update of the order being edited. Checks the cart first, and lets the
+ * shopper solve the problems that are found.
+ */
 @Injectable({ providedIn: 'root' })
 export class CartCheckout {
   private readonly ageCheck = inject(AgeCheck);
@@ -80,25 +83,25 @@ export class CartCheckout {
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
-  /** What is found out when the shopper has left the cart leads them nowhere. */
+  /** Rejects if the shopper has left the cart meanwhile, so that nothing opens any more. */
   private readonly stay = staying(() => !this.state.is('app.cart'));
   private isResuming = false;
   private isStarting = false;
-  /** The cart hasn't taken something since the press. The shopper may have read and closed the message by now. */
+  /** Whether the back end has refused lines since the tap. The shopper may have closed the alert about them by now. */
   private isRefused = false;
-  /** The code that the shopper has typed in the cart for a coupon. */
+  /** The coupon code that the shopper has typed in the cart. */
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
-  /** One that nobody could look up, as the shopper has read. */
+  /** A typed coupon code that couldn't be checked, for example without a network. The shopper has read that. */
   unknownCode?: string;
-  /** What the shopper read on the button, less what they have left out since. */
+  /** The price that the shopper saw on the button, minus the lines that they have agreed to remove since. */
   private price = 0;
 
   constructor() {
     this.events.on('cart.lines.error', () => (this.isRefused = true));
   }
 
-  /** Another press does nothing meanwhile. */
+  /** Whether the way to the checkout, or an update, is in progress. Further taps do nothing then. */
   get isUnderWay(): boolean {
     return this.isStarting || this.slotChange.isUnderWay;
   }
@@ -111,7 +114,8 @@ export class CartCheckout {
       const shown = priceWithFee(this.cart);
       if (!(await this.isCouponIn())) return;
       this.price = priceWithFee(this.cart);
-      // Nothing more is shown before a changed order is sent.
+      // The coupon has changed the price of an order being edited. The shopper has to see the new price before the
+      // update is sent.
       if (this.orders.orderInEdit && this.price !== shown)
         return void (await this.design.alert('Your cart has changed. Please check the new total.'));
       if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
@@ -120,60 +124,71 @@ export class CartCheckout {
     } finally {
       this.isStarting = false;
     }
-    // A slot that the back end refused doesn't hold any more, which the shopper has to see before the next try.
+    // If the back end has refused the new slot, the order returns to its old one. The shopper has to see that before
+    // the next try.
     quietly(this.slotChange.giveUp());
   }
 
-  /** Answers whether it is in the cart now; the shopper has been told if not. */
+  /**
+   * Adds the coupon whose code is typed in the cart. Returns whether it was added. If not, the shopper has been told
+   * why.
+   */
   addCoupon(): Promise<boolean> {
     const add = async () => {
       const { couponCode } = this;
       const answer = await this.cart.addCoupon(couponCode, 'Cart Summary');
-      // Who hasn't logged in for their personal one has read nothing, and is asked again.
+      // A personal code needs a login. If the shopper has cancelled that, the next try asks for it again.
       const isLoginDue = isPersonalCode(couponCode.trim()) && !this.session.getUserLoginData();
       if (!answer) this.unknownCode = isLoginDue ? undefined : couponCode;
-      // The next one may have been typed meanwhile.
+      // The shopper may have typed another code meanwhile.
       else if (couponCode === this.couponCode) this.couponCode = '';
       return answer === 'added';
     };
     return (this.addingCoupon ??= add().finally(() => (this.addingCoupon = undefined)));
   }
 
-  /** Whoever has typed a code means to order with it, and reads first if that can't be. */
+  /**
+   * Adds the coupon if the shopper has typed a code without submitting it. Returns false if that failed, so that the
+   * shopper can read why before they go on.
+   */
   async isCouponIn(): Promise<boolean> {
     const isLeft = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
     if (!this.addingCoupon && !isLeft()) return true;
     if (this.addingCoupon && !(await this.addingCoupon)) return false;
     if (isLeft() && !(await this.addCoupon())) return false;
-    // It changes what the order costs.
+    // The coupon changes the price, so wait until the cart is calculated.
     await this.stay(cartSettledWithin(this.cart, this.events));
     return true;
   }
 
-  /** Whatever stops the way has told the shopper, but for code that couldn't be fetched, or is at fault. */
+  /**
+   * Handles what has stopped the shopper on the way to the checkout. They have been told already, except about code
+   * that couldn't be loaded or has a fault.
+   */
   stopped(failure: unknown): void {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
-  /** Goes on where a login came between. For that the app may load anew, even while this is under way. */
+  /** Continues to the checkout after a login. The login may reload the app, even while this is in progress. */
   async resume(): Promise<void> {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
-    // A phone may load the page anew while a guest looks for the code in their mail.
+    // The login dialog is open. A phone may have reloaded the page while the guest looked for the login code in their
+    // mail.
     if (!this.session.getUserLoginData() && this.loginDialog.isAsked) return void this.isKnown();
     if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await cartSettled(this.cart, this.events);
     await this.design.allClosed();
     if (this.state.is('app.cart')) await this.start();
-    // The checkout leads on to its first screen.
+    // Waits until the checkout has redirected to its first screen.
     while (this.state.transition) await quietly(this.state.transition.promise);
     this.isResuming = false;
     if (!this.session.isReloading) inTab.removeItem(BEGUN_KEY);
   }
 
   /**
-   * A change of the cart may still be on its way; the shopper may leave the cart meanwhile, or the connection be lost. Who
-   * is told that the cart doesn't hold what they typed last reads that first.
+   * Waits until the cart is saved, and returns whether it was. Also returns false if a dialog has opened meanwhile, for
+   * example about refused lines, because the shopper has to read that first.
    */
   private async isSaved(): Promise<boolean> {
     const { cart, design, events } = this;
@@ -190,12 +205,12 @@ export class CartCheckout {
     return (await this.isKnown()) && this.isAllTaken();
   }
 
-  /** Shows what the shopper may still want, where the retailer does so; answers whether to go on. */
+  /** Shows last-minute recommendations, if the retailer has enabled them. Returns whether to go on to the checkout. */
   private async isAllTaken(): Promise<boolean> {
     const url = '/v2/retailers/:rid/branches/:bid/last-minute-recommendations';
     const params = { isExpressDeliveryMode: this.delivery.isExpress };
     const asked = this.api.request<Recommendations | undefined>({ url, params }, { fireAndForgot: true });
-    // Nobody has to see them.
+    // If the recommendations don't arrive in time, the checkout opens without them.
     const recommendations = await this.stay(quietly(Promise.race([asked, wait(RECOMMENDED_WITHIN)])));
     const isEnabled = recommendations?.settings?.config?.areLastMinuteRecommendationsEnabled === 'true';
     if (!isEnabled || !shownItems(recommendations, this.chosen.getBranchArea()?.deliveryTypeId).length) return true;
@@ -209,7 +224,10 @@ export class CartCheckout {
     return this.cart.totalLinesWithoutCoupon() <= before || this.fitsExpress();
   }
 
-  /** Express delivery takes only so many products; the shopper may take another delivery. */
+  /**
+   * Checks the number of products if the order is for express delivery. If there are too many, lets the shopper switch
+   * to a scheduled delivery. Returns whether to go on.
+   */
   private async fitsExpress(): Promise<boolean> {
     const { isActive, itemLimitExceededWarning } = productLimit();
     const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
@@ -225,7 +243,10 @@ export class CartCheckout {
     return !!answer?.isSwitchToDelivery;
   }
 
-  /** Where an order in edit may also get another slot, the dialog for that shows what its slot doesn't allow. */
+  /**
+   * Checks whether all products and specials are still valid when the order is delivered. If not, opens the dialog for
+   * another slot, which shows them, and returns false. Checks nothing if the retailer doesn't offer that dialog.
+   */
   private async holdsAtDelivery(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
     await this.slotChange.giveUp();
@@ -241,7 +262,7 @@ export class CartCheckout {
   private async isKnown(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
       inTab.setItem(BEGUN_KEY, '1');
-      // Who thinks better of it isn't led on by a later login.
+      // `resume` removes the key if the guest cancels the login, so that a later login doesn't open the checkout.
       await quietly(this.loginDialog.goToLoginDialog({ retState: 'app.cart', retStateParams: '{}' }));
       await this.loginDialog.leadingOn;
       setTimeout(() => void this.resume());
@@ -251,16 +272,16 @@ export class CartCheckout {
   }
 
   /**
-   * To the checkout, or on with the update of an order. `change` comes from the dialog that gives orders other slots,
-   * where what the slot doesn't allow is settled already.
+   * Makes the last checks, then opens the checkout or updates the order being edited. `change` comes from the dialog
+   * for another slot, which has already dealt with products that aren't available in that slot.
    */
   async goOn(change?: SlotUpdate): Promise<void> {
     const { ageCheck, cart, events, orders, terms } = this;
-    // Another device may have put in what nobody has been asked about. The checkout asks by itself.
+    // Another device may have added products with an age limit. For a new order, the checkout asks for the age.
     if (orders.orderInEdit) ageCheck.ask(cart.getLines());
     await this.stay(ageCheck.answered);
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
-    // The delivery of an order in edit is known, and on the same credit.
+    // For an order being edited, the fees count as well, because they are known and use up the same credit.
     if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
     if (!change) await this.dropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
@@ -271,7 +292,8 @@ export class CartCheckout {
 
     const { id, cartId } = orders.orderInEdit;
     const order = await this.stay(orders.getOrderDetails(id));
-    // With this cart it was updated here, and the answer was lost.
+    // Another cart id means that another device has updated the order. The id of this cart means that an update from
+    // here got no response.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
     if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
@@ -281,12 +303,15 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { UpdateFromCart } = await this.stay(insist(() => import('./update-from-cart')));
-    // Another device has the order in edit for another time, perhaps, and its delivery was only now put right here.
+    // Another device may be editing the order for another slot, which has just changed the delivery fee here.
     await this.stay(cartSettledWithin(cart, events));
     await this.injector.get(UpdateFromCart).start(order, this.price, change);
   }
 
-  /** Rejects when the shopper would rather go back to the cart. */
+  /**
+   * Shows the products that are out of stock and the coupons that have expired, and removes them from the cart. Rejects
+   * if the shopper prefers to go back to the cart.
+   */
   private async dropUnavailable(): Promise<void> {
     const all = this.cart.getLines().filter(line => !line.deliveryProduct);
     markStock(all);
@@ -297,9 +322,10 @@ export class CartCheckout {
     await this.drop(lines, true);
   }
 
-  /** Goes on with a cart that the back end has without them, unless nothing is left. */
+  /** Removes the lines, and waits until the back end has saved that. Rejects if the cart is empty then. */
   private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
-    // Not the price of the cart after that, into which another device may have put more.
+    // Doesn't use the new price of the cart, because another device may have added products that the shopper hasn't
+    // seen.
     this.price -= lines.reduce((sum, { finalPriceWithTax }) => sum + finalPriceWithTax, 0);
     await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
     if (!this.cart.total.lines) throw undefined;
@@ -315,7 +341,7 @@ export class CartCheckout {
     await this.checks.validateMinimumCost(minimum, notIncludeSpecials, areaName);
   }
 
-  /** What isn't sold on the day of the order's delivery leaves the cart; rejects when the shopper minds. */
+  /** Removes products that aren't sold on the day of the order's delivery. Rejects if the shopper doesn't agree. */
   private async dropUnsold({ shippingTimeTo }: Order): Promise<void> {
     if (!shippingTimeTo) return;
     const day = new Date(shippingTimeTo.split('T')[0]);
@@ -333,19 +359,23 @@ export class CartCheckout {
     await this.drop(lines, false);
   }
 
-  /** Another device has updated the order since it came into the cart here, and what came in there would be lost unseen. */
+  /** Ends the edit if another device has updated the order meanwhile. An update from here would undo those changes. */
   private async tellUpdated(): Promise<void> {
     await closeUpdateDialog(this.events);
     await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');
     await this.edit.end('tooLate');
   }
 
-  /** The store has begun with the order, which can't be edited any more then. */
+  /**
+   * Ends the edit, with an alert, if the store has begun to pack the order. Does nothing as long as the order can be
+   * changed.
+   */
   async tellStatus(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
     await this.design.alert({ ...refusalOf(order), buttonText: 'Cancel update', clickOutsideToClose: false });
-    // However it closed: what stays in the cart would be ordered a second time.
+    // Ends the edit however the alert was closed. The products would stay in the cart otherwise, and be ordered a
+    // second time.
     await this.edit.end('tooLate');
   }
 }

@@ -7,7 +7,10 @@ import { quietly } from '../../frame/quietly';
 import { Cart } from '../../cart/cart';
 import type { SpecialReminder } from '../../cart/types';
 
-/** The specials that the cart has earned, or nearly. One shows, until the shopper wants to see more. */
+/**
+ * Lists the specials that the cart has earned or nearly earned. Shows only the first one until the shopper expands the
+ * list.
+ */
 @Component({
   selector: 'qv-cart-reminders',
   imports: [FILTERS, QvIcon],
@@ -26,7 +29,7 @@ export class CartReminders {
 
   protected titleOf({ awarded, isUsedRemainder, showProductsFrom }: SpecialReminder): string {
     if (!awarded) return 'special_reminder_bubble_title';
-    // Who has the benefit in the cart may still choose another.
+    // If a benefit has been chosen already, the title doesn't ask for one, though the shopper can still choose another.
     const isToChoose = showProductsFrom && !isUsedRemainder;
     return isToChoose ? 'Select your benefit' : 'special_reminder_awarded_bubble_title';
   }

@@ -46,7 +46,7 @@ import { IconButton } from '../../frame/widgets/icon-button';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** An order was updated; `showSummary` also shows what it comes to. */
+    /** An order was updated. With `showSummary`, the cart also shows what the order costs now. */
     'update-order-v2-summary': { showSummary?: boolean; order?: Order };
   }
 }
@@ -58,16 +58,19 @@ interface Section {
 }
 
 const TOGETHER = 3;
-/** So many lines fill a phone's screen. */
+/** How many lines fill a phone's screen. */
 const SEEN = 5;
-/** So little of the last line may stay below the screen: moving up for it would cut what stands at the top. */
+/**
+ * If no more than this is hidden below the screen, in pixels, the cart opens at its top. Scrolling down would hide the
+ * top instead.
+ */
 const BARELY = 48;
-/** The cart has been drawn by then. */
+/** After this time, in milliseconds, the height of the cart no longer changes by itself. */
 const SETTLED_MS = 3000;
 const { COUPON, DELIVERY, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
 const SHOWN_ELSEWHERE: readonly number[] = [DELIVERY, MARKETING, SERVICE_FEE];
 
-/** The shopper's cart, and the order that it edits. The checkout opens inside it. */
+/** The screen of the cart, which may hold an order being edited. The checkout opens inside this screen. */
 @Component({
   selector: 'qv-cart',
   imports: [
@@ -118,18 +121,21 @@ export class CartCtrl {
   protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
-  /** The ids of the lines that the cart opens with: the others near the screen are drawn once these are seen. */
+  /**
+   * The ids of the lines that are visible when the cart opens. They are drawn first, the other ones near the screen
+   * after that.
+   */
   protected readonly opening = new Set<CartLine['id']>();
 
-  /** A step of the checkout covers the cart. */
+  /** Whether the map of the checkout covers the cart. */
   isHideCartPage = false;
   showCheckoutView = false;
-  /** An order was updated just now. */
+  /** Whether an order was updated just now. The screen confirms that. */
   updateOrder = false;
   updatedOrderId?: number;
   branchDeliveryTypeId?: DeliveryType;
   protected summary?: OrderSummary;
-  /** Analytics knows of this visit. */
+  /** Whether this visit has been reported to analytics. */
   private isCounted = false;
 
   constructor() {
@@ -138,7 +144,7 @@ export class CartCtrl {
     events.on('cart.lines.add', () => this.refresh(), destroyed);
     events.on('cart.lines.remove', () => this.refresh(), destroyed);
     events.on('config.initiated', () => this.refresh(), destroyed);
-    // The names of the sections are of one language.
+    // The names of the sections have to be translated again.
     events.on('config.language.set', () => this.refresh(), destroyed);
     events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
     events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
@@ -150,9 +156,10 @@ export class CartCtrl {
     const updated = events.next('cart.update.complete');
     const back = inject(TransitionService).onSuccess({ to: 'app.cart' }, transition => {
       const { name } = transition.from();
-      // Whoever has been elsewhere has read that the order was updated.
+      // A shopper who comes back from another screen has already read that the order was updated.
       if (name !== 'app.cart') this.updateOrder = false;
-      // The cart has stayed open behind the order, and another device may have filled it since.
+      // The cart's screen has stayed open behind the confirmation of an order. Another device may have added products
+      // since.
       if (name === 'app.cart.checkout.finish') quietly(this.cart.init());
       this.keepSlot();
       this.open();
@@ -173,7 +180,7 @@ export class CartCtrl {
     quietly(this.cart.init());
     if (this.session.getUserLoginData()) quietly(this.user.getUserSettings());
     void this.checkout.resume();
-    // The screen is drawn once, with its lines.
+    // Prepares the lines before the screen is drawn for the first time.
     this.refresh();
   }
 
@@ -186,7 +193,7 @@ export class CartCtrl {
     return !actualLines && !coupons;
   }
 
-  /** It had nothing in it when the shopper came, so there is something to begin with. */
+  /** Whether the cart was empty when the screen opened. The screen suggests some products then. */
   protected isNew = false;
   protected isCancellingEdit = false;
   private hasOpened = false;
@@ -195,7 +202,7 @@ export class CartCtrl {
     return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
   }
 
-  /** What the retailer calls the club, with its picture, for who isn't in it. */
+  /** The picture that invites shoppers who aren't members to join the retailer's club. */
   protected get clubBanner(): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
@@ -204,14 +211,16 @@ export class CartCtrl {
     return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
   }
 
-  /** What the delivery costs, where the retailer shows it. Until the server has priced a new fee, it has no product. */
+  /**
+   * The delivery fee, if the retailer shows it in the cart. A new fee has no valid id until the back end has priced it.
+   */
   protected get deliveryFee(): number | undefined {
     const isPriced = Object.values(this.cart.lines).some(({ type, id }) => type === DELIVERY && Number(id) > 0);
     const isShown = isPriced && this.config.retailer?.settings.includeDeliveryFeeInCart;
     return isShown ? this.cart.total.deliveryCost.finalPriceWithTax : undefined;
   }
 
-  /** Draws up the lists anew. */
+  /** Sorts the lines into sections again. */
   protected refresh(): void {
     const lines = Object.values(this.cart.lines).filter(line => !line.deliveryProduct);
     markStock(lines);
@@ -228,11 +237,11 @@ export class CartCtrl {
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
-    // Also of a type that is new: it is charged, and can be taken out.
+    // Also shows lines of unknown types, because they are charged and the shopper must be able to remove them.
     return type === COUPON ? !(isAutoAddToCart && !quantity) : !SHOWN_ELSEWHERE.includes(type);
   }
 
-  /** A coupon that added itself to the cart goes as it came. */
+  /** Removes the row of a coupon that was added automatically, once its quantity is 0. */
   private dropFaded(lines: CartLine[]): void {
     if (lines.some(({ type, isAutoAddToCart, quantity }) => type === COUPON && isAutoAddToCart && !quantity)) {
       this.refresh();
@@ -260,7 +269,7 @@ export class CartCtrl {
     void this.design.alert({ markup, buttonText: 'CLOSE' });
   }
 
-  /** Gives up the edit: the order stays as it was. */
+  /** Cancels the edit if the shopper confirms that. The order stays as it was placed. */
   async editOrderCancel(): Promise<void> {
     if (!this.ordersService.orderInEdit) return;
     const isSure = await this.design.confirm({
@@ -273,10 +282,10 @@ export class CartCtrl {
     try {
       await this.ordersService.cancelEdit();
       await wait(2000);
-      // Who has gone elsewhere meanwhile stays there.
+      // The shopper may have opened another screen meanwhile.
       if (this.state.is('app.cart')) this.state.go('app.home');
     } catch {
-      // The order stays in edit.
+      // The back end couldn't be told, so the edit goes on.
     }
     this.isCancellingEdit = false;
   }
@@ -290,12 +299,15 @@ export class CartCtrl {
     document.getElementById('main')?.scrollTo(0, 0);
   }
 
-  /** Whoever comes back from looking at another slot hasn't moved the order. */
+  /** Drops a slot that the shopper has only looked at, so that the order keeps its previous one. */
   private keepSlot(): void {
     quietly(this.slotChange.giveUp());
   }
 
-  /** Once; whoever reloads the checkout, which stands over the cart, doesn't see the cart. */
+  /**
+   * Reports the visit to analytics, but only once. If the page reloads during the checkout, the cart is open but not
+   * visible, which doesn't count.
+   */
   private countVisit(): void {
     if (this.isCounted || this.globals.current.name !== 'app.cart') return;
     this.isCounted = true;
@@ -303,10 +315,13 @@ export class CartCtrl {
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
 
-  /** What was added last is at the end, where the lines are first seen; an order in edit is named at the top. */
+  /**
+   * Scrolls to the end of the cart, where the lines are that were added last. A cart that was empty or holds an order
+   * being edited opens at its top.
+   */
   private open(): void {
     const main = document.getElementById('main');
-    // A checkout may stand over the cart, and has to be read from its top.
+    // A checkout may cover the cart, and has to open at its top.
     if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
     const isAtEnd = !this.isNew && !this.edit.isOn;
@@ -318,12 +333,15 @@ export class CartCtrl {
     afterNextRender(() => this.stayAtEnd(main), { injector: this.injector });
   }
 
-  /** Rows take their own height once they are near the screen, and a fee may come above them: until the shopper moves. */
+  /**
+   * Keeps the end of the cart visible while rows and fees still change its height. Stops as soon as the shopper uses
+   * the page, or after `SETTLED_MS`.
+   */
   private stayAtEnd(main: HTMLElement): void {
     const moved = new AbortController();
     const stop = () => moved.abort();
     const grown = new ResizeObserver(() => {
-      // Another device may have ordered what was in it.
+      // The cart may be empty by now, because another device has ordered it.
       if (this.isInCheckout || this.isEmpty || this.updateOrder) return;
       const beyond = main.scrollHeight - main.clientHeight;
       main.scrollTop = beyond > BARELY ? beyond : 0;

@@ -9,7 +9,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 
 const PAGE_SIZE = 10;
 
-/** Products with which a cart may begin. */
+/** Suggests products for an empty cart. */
 @Component({
   selector: 'qv-cart-suggestions',
   imports: [PagedProducts, TranslatePipe],

@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { hoursText, slotText } from '../../orders/slot-text';
 import type { NewTimeSlot, Order } from '../../orders/types';
 
-/** The order that the cart edits, in place of the next delivery. */
+/** Shows which order is being edited. Takes the place of the next delivery in the cart. */
 @Component({
   selector: 'qv-order-in-edit',
   imports: [TranslatePipe],
@@ -48,13 +48,16 @@ import type { NewTimeSlot, Order } from '../../orders/types';
 })
 export class OrderInEdit {
   readonly order = input.required<Order>();
-  /** To which the order is to move. */
+  /** The new slot, if the shopper has chosen one for the order. */
   readonly slot = input<NewTimeSlot | null>();
-  /** The edit is being given up. */
+  /** Whether the edit is being cancelled. */
   readonly isCancelling = input(false);
   readonly cancelled = output();
 
-  /** What comes within days counts them from a date. */
+  /**
+   * The time of the delivery. A delivery within some days has no fixed hours, so this gives the date from which the
+   * days count.
+   */
   protected get when(): string {
     const order = { ...this.order(), ...this.slot() };
     const { deliveryTimeTypeId, shippingTimeFrom: from } = order;

@@ -5,12 +5,12 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 
 /** One line of an updated order's summary. */
 export interface SummaryLine {
-  /** To be translated. */
+  /** The text before its translation. */
   text: string;
   value: string | number;
   isMoney?: boolean;
   isTotal?: boolean;
-  /** Shown even when it is 0. */
+  /** Whether the line is shown even if its value is 0. */
   withoutValue?: boolean;
 }
 
@@ -20,7 +20,10 @@ export interface OrderSummary {
   columns: SummaryLine[][];
 }
 
-/** What an order comes to after its update. Its slot's times are the shop's wall clock, written as UTC. */
+/**
+ * Returns what an updated order costs and when it is delivered. The times of its slot are the shop's local time,
+ * written as UTC.
+ */
 export function orderSummary(order: Order): OrderSummary {
   const { lines = [], totalAmount = 0, deliveryFee = 0, totalTax = 0, shippingTimeFrom, shippingTimeTo } = order;
   const items = lines

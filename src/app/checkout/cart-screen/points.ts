@@ -8,7 +8,7 @@ import { LOYALTY_CLUB_DRIVERS } from '../../loyalty/enums';
 import { Loyalty } from '../../loyalty/loyalty';
 import type { LoyaltyClubConfig } from '../../loyalty/types';
 
-/** The points that a cart earns, as the club wants them shown. */
+/** The points that a cart earns, with the texts and colours of the club. */
 export interface Points {
   amount: number;
   text: string;
@@ -20,17 +20,17 @@ export interface Points {
 
 const elementOf = (club?: LoyaltyClubConfig | null) => club?.loyaltyPages?.accumulatedPointElementInCartComponent;
 
-/** With one decimal, never more than was earned. */
+/** Returns the points for an amount, rounded down to one decimal. */
 const earned = (total: number, ratio: number) => Math.floor((total / ratio) * 10) / 10;
 
-/** Reckons the loyalty points of the cart. */
+/** Calculates the loyalty points that the cart earns. */
 @Injectable({ providedIn: 'root' })
 export class CartPoints {
   private readonly config = inject(Config);
   private readonly loyalty = inject(Loyalty);
   private readonly user = inject(User);
 
-  /** For what the cart costs. */
+  /** Returns the points for a cart that costs `total`, or undefined if there are none. */
   async of(total: number): Promise<Points | undefined> {
     const collecting = this.collectingClub;
     const isCollecting = !!elementOf(collecting)?.isActive;
@@ -41,14 +41,14 @@ export class CartPoints {
     return amount ? show(amount, isCollecting ? collecting! : own!) : undefined;
   }
 
-  /** The club of the retailer's driver that collects points with every purchase. */
+  /** The retailer's club that gives points for every purchase. */
   private get collectingClub(): LoyaltyClubConfig | undefined {
     const { clientConfig, loyaltyClubIds } =
       this.loyalty.getLoyaltyDriver(LOYALTY_CLUB_DRIVERS.ACCUMULATED_POINTS) ?? {};
     return clientConfig?.loyaltyClubs?.[loyaltyClubIds?.[0] ?? 0];
   }
 
-  /** The shopper's own club whose points are worth money. */
+  /** Returns the club of the shopper whose points can be redeemed for money. */
   private async cashbackClub(): Promise<LoyaltyClubConfig | null | undefined> {
     const clubs = this.config.retailer?.loyaltyClubDriver?.clientConfig?.loyaltyClubs ?? {};
     const settings = await quietly(this.user.getUserSettings());

@@ -8,8 +8,8 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import { CartBar } from './cart-bar';
 
 /**
- * Gets the cart's screen ready while the browser is idle. What a phone does for the first time takes it several times as
- * long as ever after: so a line and the bar are drawn where nobody sees them.
+ * Prepares the cart's screen while the browser is idle, so that it opens faster. Loads its code, and draws a line and
+ * the bar without showing them, because a phone takes several times as long to draw something for the first time.
  */
 export async function rehearse(environmentInjector: EnvironmentInjector): Promise<void> {
   const { stateService } = environmentInjector.get(UIRouter);

@@ -32,7 +32,9 @@ import type { SlotUpdate } from './cart-checkout';
 const { CREDIT_CARD } = PAYMENT_METHODS.IDS;
 const { CREDIT } = PAYMENT_TYPES;
 
-/** Sends a placed order as the cart has changed it, after what its payment needs. */
+/**
+ * Updates a placed order with the contents of the cart. Lets the shopper confirm the payment first, if that is needed.
+ */
 @Injectable({ providedIn: 'root' })
 export class UpdateFromCart {
   private readonly cart = inject(Cart);
@@ -47,12 +49,12 @@ export class UpdateFromCart {
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
-  /** Of the update under way, where it comes from the dialog that gives orders other slots. */
+  /** The options of the update in progress, if it comes from the dialog for another slot. */
   private change?: SlotUpdate;
 
   /**
-   * For the price that the shopper has read in the cart. Ends at once where the order is updated on a screen of its own,
-   * or the shopper thinks better of it.
+   * Updates the order at the price that the shopper has seen in the cart. If there is something to pay or to divide
+   * between cards, opens the screens for that instead.
    */
   async start(order: Order, price: number, change?: SlotUpdate): Promise<void> {
     this.change = change;
@@ -70,12 +72,12 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    // The dialog for other slots names no price.
+    // In the dialog for another slot, the shopper hasn't seen this price.
     const named = change ? undefined : price;
     if (!cvvUpdateConfirm || !isByCard) return this.send(order, named);
     await closeUpdateDialog(this.events);
     const isProved = creditCard3DSModes.length > 0;
-    // There is none to choose where cards aren't kept: their page asks for one.
+    // If cards aren't stored, there is none to choose here: the payment page asks for the card.
     if (isProved && !isRememberCardsMode(this.config, this.chosen, order.branchDeliveryTypeId!)) {
       return this.send(order, named, {}, true);
     }
@@ -84,7 +86,7 @@ export class UpdateFromCart {
     await this.send(order, confirmation.price, isProved ? confirmation : undefined, true);
   }
 
-  /** What is to be paid now, where the retailer doesn't wait for the delivery. */
+  /** Returns the amount that has to be paid at once, or 0 if the retailer charges it later. */
   private remainingCharge({ initialCheckoutCharge = 0 }: Order): number {
     const { paymentOnUpdateOrder, paymentOnUpdateOrderMinSum } = this.config.retailer!.settings;
     const difference = roundCurrency(roundCurrency(orderTotal(this.cart.total)) - initialCheckoutCharge);
@@ -101,7 +103,10 @@ export class UpdateFromCart {
     });
   }
 
-  /** Lets the shopper say once more with which card, unless only the order's own can be charged, and prove it. */
+  /**
+   * Asks the shopper to confirm the card that pays the order. If `isFixed`, they can't choose another card. Returns
+   * undefined if they cancel.
+   */
   private async confirmCard(order: Order, isFixed: boolean): Promise<CardConfirmation | undefined> {
     const load = () =>
       import('../../orders/edit/update-cvv-confirm-dialog/update-cvv-confirm-dialog').then(
@@ -117,13 +122,16 @@ export class UpdateFromCart {
         .get(StoredCards)
         .addCreditCard()
         .catch(reason => {
-          // Without a reason the shopper thought better of it, and is asked again.
+          // Without a reason, the shopper has decided not to add a card. The dialog opens again.
           if (reason) throw reason;
         });
     }
   }
 
-  /** Charges the card on its provider's page first, if there is one. Without a price the order may cost what it does. */
+  /**
+   * Sends the update. If a `card` is given, the shopper first approves the payment on the card's page. Without a
+   * `price`, a change of the total doesn't stop the update.
+   */
   private async send(
     order: Order,
     price?: number,
@@ -137,7 +145,8 @@ export class UpdateFromCart {
     if (card) {
       const { creditCard, cvv } = card;
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
-      // The page gets a copy: the request itself is about to hold the payment, which is made only there.
+      // The page gets a copy of the request, because the payment is added to `request` below. The page makes that
+      // payment itself.
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
@@ -163,7 +172,7 @@ export class UpdateFromCart {
 
   private async recover(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
-    // After an outage the shopper may try again from the dialog.
+    // After an outage, the dialog stays open, so that the shopper can try again.
     if (failure.response?.error || isSlotGone(failure)) await leave();
     await this.failed.recover(failure, leave);
   }
@@ -178,7 +187,7 @@ export class UpdateFromCart {
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else quietly(orders.openEditOrderDialog('FINISH', false, order.id));
-    // The cart's screen says it itself.
+    // If the cart's screen is open, it confirms the update itself.
     if (!this.change && !this.state.is('app.cart')) {
       void this.design.alert(`${translate('Your order')} ${translate('has been updated')}`);
     }

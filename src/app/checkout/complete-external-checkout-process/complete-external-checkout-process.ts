@@ -6,7 +6,7 @@ import { quietly } from '../../frame/quietly';
 import { givingWayTo } from '../../frame/routing/giving-way';
 import { Outcome } from '../outcome';
 
-/** Where the wallet brings the shopper back to: tells the back end and goes on. */
+/** The screen to which a wallet sends the shopper back. Notifies the back end, and opens the screen with the result. */
 @Component({
   selector: 'qv-complete-external-checkout-process',
   imports: [Outcome],
@@ -26,7 +26,7 @@ export class BitCompleteExternalCheckoutCtrl {
     await this.config.waitForInit();
     const uid = userId ? encodeURIComponent(userId) : ':uid';
     const url = `/retailers/:rid/users/${uid}/_bit-completed-checkout`;
-    // The next screen finds out itself what has become of the payment.
+    // A failure doesn't matter, because the next screen asks the back end for the result of the payment.
     const http = { method: 'POST', url, params: { externalPaymentKey }, takesLong: true };
     await quietly(this.api.request(http, { fireAndForgot: true }));
   }

@@ -32,7 +32,7 @@ import { ShopperRecord } from '../submission/shopper-record';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 
-/** What has become of a payment in an outside wallet: an order, or the way back to the payment. */
+/** Shows the result of a payment in an external wallet: the order, or a button that leads back to the payment. */
 @Component({
   selector: 'external-checkout-finish',
   imports: [LoadFailed, Outcome, QvIcon, TranslatePipe],
@@ -63,17 +63,18 @@ export class ExternalCheckoutFinishCtrl {
   protected readonly thanksFor = thanksFor;
   private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
-  /** Unless the order is somebody else's. */
+  /** The shopper's account. Undefined if the order was placed by somebody else. */
   protected user?: UserSettings;
   protected canResumeCheckout = false;
-  /** It is known what there is to say. */
+  /** Whether the result is loaded. */
   protected initiated = false;
-  /** The back end hasn't said what became of the payment. */
+  /** Whether the result couldn't be loaded. */
   protected hasFailed = false;
 
   constructor() {
     this.destroyRef.onDestroy(() => {
-      // However it is left: with "back" or a link, too. While the shopper may still pay, the app goes on asking.
+      // Once the shopper has seen the result, it isn't needed any more. As long as there is none, the app keeps asking
+      // for it.
       if (this.initiated && this.checkoutData?.response) this.forget();
     });
     void this.load();
@@ -83,23 +84,23 @@ export class ExternalCheckoutFinishCtrl {
     return this.checkoutData?.response?.orderId;
   }
 
-  /** The back end may hear of a payment later than the shopper comes back from it. */
+  /** Whether there is no result yet. The back end may be notified of a payment only after the shopper has come back. */
   protected get isOpen(): boolean {
     return !!this.checkoutData && !this.checkoutData.response;
   }
 
-  /** Why there is no order. */
+  /** The text that says why there is no order. */
   protected get reason(): string {
     const { error, code } = this.checkoutData?.response?.error ?? {};
     if (code !== 'deliveryTimeNotAvailable') return error || code || '';
     return translate(SLOT_GONE.content);
   }
 
-  /** Back to the payment. */
+  /** Opens the checkout again as the shopper left it for the payment. */
   protected readonly continueCheckout = task(async () => {
     const options = this.checkoutData!.request!.options!;
     try {
-      // Nobody pays twice.
+      // If the payment has succeeded meanwhile, the shopper must not pay again.
       if (this.isOpen && (await this.hasNews())) return;
       const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
         areaId: options.areaId,
@@ -111,7 +112,7 @@ export class ExternalCheckoutFinishCtrl {
       this.state.go(PROCESS, { method: this.draft.method });
       this.forget();
     } catch (failure) {
-      // The shopper can try again, unless they have gone elsewhere.
+      // Tells the shopper, who can try again, unless they have left this screen.
       if (!this.destroyRef.destroyed) void this.design.alert(whatFailed((failure as RequestError).statusCode));
     }
   });
@@ -146,12 +147,12 @@ export class ExternalCheckoutFinishCtrl {
     }
   }
 
-  /** Shows what has become of the payment since, if anything has. */
+  /** Asks for the result again. If there is one now, shows it and returns true. */
   private async hasNews(): Promise<boolean> {
     const key = this.externalPaymentKey;
     const found = await this.staying(quietly(this.external.getCheckoutData(key)));
     const isOver = found && (!found.checkoutData || found.checkoutData.response);
-    // The shopper may be on the way back to the payment.
+    // There is still no result, or the shopper is already returning to the payment.
     if (!isOver || key !== this.externalPaymentKey) return false;
     if (this.initiated) await this.load();
     return true;
@@ -163,7 +164,7 @@ export class ExternalCheckoutFinishCtrl {
     if (key) this.external.deleteCheckoutData(key);
   }
 
-  /** The cart is still the one that was to be paid. */
+  /** Whether the shopper can return to the payment, because branch and cart are still the same. */
   private async isResumable(): Promise<boolean> {
     const { branch, branchAreaId } = this.chosen;
     const { options } = this.checkoutData?.request ?? {};
@@ -176,7 +177,10 @@ export class ExternalCheckoutFinishCtrl {
     }
   }
 
-  /** The back end has placed the order: the rest of it is done here. */
+  /**
+   * The back end has placed the order. Does the rest: drops what was entered in the checkout, notifies the app, stores
+   * the phone and address in the shopper's account, and starts a new cart.
+   */
   private async close(id: number): Promise<void> {
     forgetTypedComponents();
     this.orders.barcode = null;
@@ -184,12 +188,12 @@ export class ExternalCheckoutFinishCtrl {
     dropDetails();
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
-    // What is ordered leaves the cart, whatever else is known of it.
+    // Goes on without the details of the order if they can't be loaded, because its products have to leave the cart.
     const order = (await quietly(asked)) ?? { id };
     this.events.emit('checkout', order);
     const { options } = this.checkoutData?.request ?? {};
     const ordered = options?.address;
-    // An address without a known place has come back without saying so.
+    // The back end leaves out an `externalPlaceId` that is null.
     const address = ordered && { ...ordered, externalPlaceId: ordered.externalPlaceId ?? null };
     if (isKnown && options) void this.record.learn({ ...options, address }).then(() => this.users.refresh());
     if (options?.cartId !== this.cart.serverCartId) return;

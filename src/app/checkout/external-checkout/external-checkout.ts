@@ -15,21 +15,21 @@ import type { OrderRequest } from '../submission/types';
 
 const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
 const LOOK_EVERY = 300_000;
-/** Who has begun the payment. */
+/** The id of the shopper who has begun the payment. */
 const PAYER = 'zentaroExternalCheckoutUser';
 
-/** What the back end knows of a payment that goes on outside the app. */
+/** What the back end knows of a payment outside the app. */
 export interface ExternalCheckoutData {
   request?: {
     options?: Partial<OrderRequest> & { branchId?: number; payment?: OrderPayment };
   };
-  /** Absent while the shopper may still pay. */
+  /** Missing while the shopper may still pay. */
   response?: { orderId?: number; userId?: number; error?: { error?: string; code?: string } };
 }
 
 /**
- * Follows a payment in an outside wallet, which only the back end hears of. The app keeps its key, also over a reload,
- * and asks whenever the shopper comes back.
+ * Watches a payment in an external wallet. Only the back end is notified of the result, so the app stores the key of
+ * the payment on the device, and asks for the result whenever the shopper comes back.
  */
 @Injectable({ providedIn: 'root' })
 export class ExternalCheckout {
@@ -54,7 +54,10 @@ export class ExternalCheckout {
     else onDevice.removeItem(PAYER);
   }
 
-  /** Another shopper's waits for their next login. */
+  /**
+   * Whether the current shopper has begun the stored payment. If it was another one, the payment waits for their next
+   * login.
+   */
   private get isOwn(): boolean {
     const payer = onDevice.getItem(PAYER);
     return !payer || payer === String(this.session.getUserLoginData()?.uid);
@@ -66,14 +69,17 @@ export class ExternalCheckout {
     events.on('logout', () => this.stopWatchingCheckoutData());
   }
 
-  /** Goes on with a payment of an earlier visit. */
+  /** Watches the stored payment again, after a reload or a login. */
   init(): void {
     if (!this.getStorage() || !this.isOwn) return;
     this.watchCheckoutData();
     void this.check();
   }
 
-  /** No data when the back end doesn't know the key; nothing at all without a key. Who asks shows that it loads. */
+  /**
+   * Asks the back end for a payment. `checkoutData` is undefined if the back end doesn't know the key. Without a key,
+   * returns undefined. The caller has to show a loading indicator.
+   */
   async getCheckoutData(
     externalPaymentKey = this.getStorage(),
   ): Promise<{ externalPaymentKey: string; checkoutData?: ExternalCheckoutData } | undefined> {
@@ -87,15 +93,15 @@ export class ExternalCheckout {
   }
 
   /**
-   * The shopper has seen what became of it: that isn't shown again, even if the back end can't be told. A window that is
-   * still open pays nothing any more.
+   * Deletes a payment whose result the shopper has seen, so that it isn't shown again, even if the back end can't be
+   * reached. If the payment page is still open, the shopper can't pay there any more.
    */
   async deleteCheckoutData(key: string): Promise<void> {
     this.forget(key);
     await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
-  /** The order is placed, or about to be paid anew. */
+  /** Deletes the stored payment, because the order is placed or about to be paid in another way. */
   async abandon(): Promise<void> {
     const key = this.getStorage();
     if (key && this.isOwn) await this.deleteCheckoutData(key);
@@ -109,7 +115,8 @@ export class ExternalCheckout {
       if (type === 'focus' && last !== 'focus') look();
       last = type;
     };
-    // Phones tell that the app comes to the front, not that it has the focus; their shell tells it too.
+    // Phones don't report the focus when the app comes to the front, but a change of visibility. The phone app also
+    // gets a `resume` event.
     const show = () => document.hidden || look();
     addEventListener('blur', follow);
     addEventListener('focus', follow);
@@ -133,11 +140,11 @@ export class ExternalCheckout {
   async exitCheckoutProgress(key?: string): Promise<void> {
     if (key) this.forget(key);
     const { screen } = this;
-    // An open dialog would refuse the move; the shopper may go on after it.
+    // An open dialog would stop the navigation. After it has closed, the shopper may open another screen.
     await this.design.allClosed();
     if (this.screen !== screen) return;
     this.draft.begin();
-    // "Back" doesn't lead to a payment that is over.
+    // Replaces the history entry, so that "back" doesn't return to a payment that is over.
     this.state.go('app.home', {}, { location: 'replace' });
   }
 
@@ -153,7 +160,7 @@ export class ExternalCheckout {
     try {
       await this.look();
     } catch {
-      // The next look may tell more.
+      // The app will ask again later.
     } finally {
       this.isChecking = false;
     }
@@ -168,9 +175,9 @@ export class ExternalCheckout {
     }
     if (this.screen === EXTERNAL_FINISH) return;
     const { checkoutData } = (await this.getCheckoutData(key))!;
-    // An open dialog would refuse the move.
+    // An open dialog would stop the navigation.
     if (checkoutData?.response) await this.design.allClosed();
-    // Another tab, or the shopper, may have been quicker.
+    // Another tab may have shown the result meanwhile, or the shopper may have opened it.
     if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {
       await this.showOutcome(key);
@@ -181,8 +188,9 @@ export class ExternalCheckout {
   }
 
   /**
-   * After a reload, the checkout that finds itself empty may lead to the cart at the same time: once more, then. Unless it
-   * was the order's own screen that came between, which has told all there is to tell.
+   * Opens the screen with the result. After a reload, the checkout is empty and may redirect to the cart at the same
+   * time, which cancels this. Tries again then, unless the screen of the placed order has opened: that deletes the
+   * stored key.
    */
   private async showOutcome(key: string): Promise<void> {
     const go = () => this.state.go(EXTERNAL_FINISH);
@@ -191,7 +199,7 @@ export class ExternalCheckout {
     );
   }
 
-  /** The payment is settled elsewhere: what is left of its checkout leads nowhere. A placed order stays in sight. */
+  /** Leaves a checkout whose payment has ended elsewhere. The screen that confirms an order stays open. */
   private leaveCheckout(): void {
     if (this.screen?.startsWith(CHECKOUT) && this.screen !== `${CHECKOUT}.finish`) void this.exitCheckoutProgress();
   }

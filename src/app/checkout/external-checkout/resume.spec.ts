@@ -5,12 +5,12 @@ import { resumedCheckout, startOfSlots } from './resume';
 const now = '2026-03-04T15:00:00Z';
 
 it.each([
-  ['two weeks ahead from its Sunday', '2026-03-18T00:00:00Z', '2026-03-15'],
-  ['this week from today', '2026-03-06T00:00:00Z', '2026-03-04'],
-  ['today from today', '2026-03-04T00:00:00Z', '2026-03-04'],
-  ['in the past as it was', '2026-02-27T00:00:00Z', '2026-02-27'],
-  ['unknown from today', undefined, '2026-03-04'],
-])('asks for the slots of a day %s', (_, day, start) => {
+  ['in two weeks from the Sunday before it', '2026-03-18T00:00:00Z', '2026-03-15'],
+  ['this week from today on', '2026-03-06T00:00:00Z', '2026-03-04'],
+  ['today from today on', '2026-03-04T00:00:00Z', '2026-03-04'],
+  ['in the past from its own day on', '2026-02-27T00:00:00Z', '2026-02-27'],
+  ['without a date from today on', undefined, '2026-03-04'],
+])('requests the slots for a delivery %s', (_, day, start) => {
   expect(startOfSlots(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
 
@@ -40,13 +40,13 @@ it.each([
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
-])('goes on at the %s with %o', (step, options, timesDetails) => {
+])('resumes the checkout at the step “%s” after a payment for %o', (step, options, timesDetails) => {
   const payments = [
     { methodId: 11, amount: 5 },
     { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },
     { methodId: 3, isMain: true, token: 'account' },
   ] as const;
-  // The next order tells the back end both anew.
+  // The next request for an order needs address and phone again.
   const address = { street: 'Dizengoff St', countryCode: 'IL' };
   const phoneNumberObject = { phoneNumber: '050', countryCode: '972' };
   const request = { ...options, payments: [...payments], phoneNumber: '050', phoneNumberObject, address };

@@ -15,7 +15,10 @@ type Options = NonNullable<NonNullable<ExternalCheckoutData['request']>['options
 
 const DAY = 86_400_000;
 
-/** The first day to ask slots for: that of the week in which the order was to come, unless it has begun. */
+/**
+ * Returns the first day for which to request slots: the Sunday before the delivery, but not before today. A date in the
+ * past is returned as it is.
+ */
 export function startOfSlots(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
   const today = now.setUTCHours(0, 0, 0, 0);
   const day = deliveryTimeDate ? new Date(deliveryTimeDate) : new Date(today);
@@ -24,7 +27,10 @@ export function startOfSlots(deliveryTimeDate?: string | Date, now = new Date())
   return day.toISOString();
 }
 
-/** The checkout as it was when the shopper left it to pay. It goes on at the payment, or at the times without a slot. */
+/**
+ * Returns the checkout as it was when the shopper left it to pay. It continues at the payment step, or at the times
+ * step if the slot is no longer available.
+ */
 export function resumedCheckout(options: Options, area: AreaTimes): Partial<OrderDraft> {
   const timesDetails = timesOf(options, { area, times: area.timesObject?.times });
   return {
@@ -47,19 +53,19 @@ function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externa
   };
 }
 
-/** What the shopper has typed goes as a token, too. */
+/** The payment methods whose `token` is a text that the shopper has typed, with the field for that text. */
 const TYPED: Partial<Record<PaymentMethodName, keyof PaymentDetails>> = {
   [PAYMENT_METHODS.NAMES.STORE_CREDIT]: 'storeCredit',
   [PAYMENT_METHODS.NAMES.ORGANIZATION]: 'orderNumber',
 };
 
 function paymentOf({ payments = [], payment, invitePromotion }: Options): PaymentDetails {
-  // The main one is the last of several.
+  // If there are several payments, the main one has a mark, and isn't the first.
   const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;
   const paymentMethod = PAYMENT_METHODS.NAME_BY_ID[methodId];
-  // Points are known to the back end.
+  // Leaves out loyalty points, because the shopper's account says whether they are redeemed.
   const parts = payments.filter(each => each !== main && each.methodId !== PAYMENT_METHODS.IDS.LOYALTY_POINTS);
   return {
     ...{ paymentMethod, paymentsNumber, cvv, authNum, invitePromotion },

@@ -29,7 +29,7 @@ import { shownItems } from './shown-items';
 const { SECTIONS_TYPES, ITEMS_TYPES } = LAST_MINUTE_RECOMMENDATIONS;
 const { OFFERS, TIP_DONATION, COUPONS, PRODUCTS_USUALLY, PRODUCTS_COMPLEMENTARY } = SECTIONS_TYPES;
 
-/** What the back end would still put into the cart: by section products, specials or coupons. */
+/** What the back end recommends to add to the cart. Each section contains products, specials or coupons. */
 export interface Recommendations {
   settings: {
     config: {
@@ -48,7 +48,7 @@ export interface Recommendations {
 interface Section {
   type: number;
   title: string;
-  /** How many show. */
+  /** How many items are visible. */
   start: number;
   products?: Product[];
   specials?: Special[];
@@ -56,7 +56,7 @@ interface Section {
   length: number;
 }
 
-/** A last look before the checkout. Closes with true to go on. */
+/** A dialog with recommendations before the checkout. Returns true if the shopper goes on to the checkout. */
 @Component({
   selector: 'last-minute-recommendations',
   imports: [FILTERS, ProductList, QvDialog, CouponTile, SpecialList],
@@ -74,7 +74,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   readonly recommendations = input.required<Recommendations>();
 
   protected sections: Section[] = [];
-  /** Those to which a button leads. */
+  /** The sections with a button that scrolls to them. */
   protected named: Section[] = [];
   protected points?: { text: string; color?: string; picture?: string };
   protected readonly priceWithFee = priceWithFee;
@@ -86,7 +86,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     quietly(this.readPoints());
   }
 
-  /** That the shopper's points count in the checkout. */
+  /** Prepares the note about the loyalty points that the shopper can use for this order. */
   private async readPoints(): Promise<void> {
     const { config, loyalty } = this;
     const details: PaymentDetails = {};
@@ -159,7 +159,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     return section;
   }
 
-  /** As in the cart, or as the product is usually shown. */
+  /** Sets whether the product is sold by weight or by unit: as in the cart, or else as it is usually shown. */
   private setSoldBy(product: Product): void {
     product.soldBy = undefined;
     if (!isUnitsWeighable(product)) return;
@@ -168,7 +168,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   }
 }
 
-/** The retailer's own title and the app's. */
+/** Returns the keys of the section's title: among the retailer's own texts, and among those of the app. */
 function titleOf(type: number, areSpecials: boolean): [own: string, builtIn: string] {
   if (type === OFFERS) {
     return areSpecials ? ['titleSpecialsOffers', 'specials_offers'] : ['titleProductsOffers', 'products_offers'];

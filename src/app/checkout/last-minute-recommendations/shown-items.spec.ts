@@ -8,7 +8,7 @@ const { OFFERS, TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_T
 
 it.each([
   [
-    'tips for who brings the order',
+    'a delivery shows tips, also among the offers',
     DELIVERY,
     [OFFERS, TIP_DONATION],
     [
@@ -16,9 +16,9 @@ it.each([
       [TIP_DONATION, [7]],
     ],
   ],
-  ['no tips at the counter, nor among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
-  ['nothing where there is nothing else', PICKUP, [TIP_DONATION], []],
-  ['nothing in a section that is off or empty', DELIVERY, [COUPONS], []],
+  ['a pickup shows no tips, not even among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
+  ['a pickup shows no section if there are only tips', PICKUP, [TIP_DONATION], []],
+  ['an empty section isn’t shown', DELIVERY, [COUPONS], []],
 ])('%s', (_, deliveryType, types, expected) => {
   const recommendations = {
     settings: {

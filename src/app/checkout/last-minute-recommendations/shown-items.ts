@@ -6,7 +6,10 @@ const { TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_TYPES;
 
 type Items = NonNullable<NonNullable<Recommendations['data']>[number]>;
 
-/** The sections that have something to show, in their order. Nobody tips whom they don't meet. */
+/**
+ * Returns the sections that aren't empty, in their order. If nobody brings the order, leaves out tips where the
+ * retailer wants that.
+ */
 export function shownItems({ settings, data = {} }: Recommendations, deliveryType?: DeliveryType): [number, Items][] {
   const isDelivered = deliveryType === DELIVERY_TYPES.DELIVERY || deliveryType === DELIVERY_TYPES.EXPRESS_DELIVERY;
   const isWithoutTips = !isDelivered && settings.config.hideTipsCarouselOnPickUp === 'true';

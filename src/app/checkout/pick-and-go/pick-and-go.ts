@@ -13,7 +13,10 @@ import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PROCESS } from '../step-order';
 
-/** Where a shopper in the store takes a cart: the shop packs and brings what is in it. */
+/**
+ * The first screen of pick and go, for shoppers in the store. They scan the barcode of a shopping cart, and the store
+ * packs and delivers what is in it.
+ */
 @Component({
   selector: 'pick-and-go',
   imports: [IconButton, QvIcon, TranslatePipe],
@@ -30,14 +33,14 @@ export class PickAndGoCtrl {
   private readonly state = inject(StateService);
   protected isChecking = false;
 
-  /** Scans the cart's card. */
+  /** Scans the barcode of a shopping cart, and opens the checkout for it. */
   protected async open(): Promise<void> {
     const code = (await this.scanner.scan())?.trim();
-    // The shopper thinks better of it.
+    // The shopper has cancelled the scan, or another one is being checked.
     if (code === undefined || this.isChecking) return;
     this.isChecking = true;
     const isKnown = await quietly(this.isKnown(code));
-    // The checkout asks for a few things before it opens.
+    // The checkout loads some data before it opens, so the button keeps showing that it is busy.
     if (isKnown && !this.destroyRef.destroyed && (await this.beginCart(code)))
       await quietly(this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO }));
     this.isChecking = false;
@@ -57,7 +60,10 @@ export class PickAndGoCtrl {
     this.state.go('app.home');
   }
 
-  /** Answers whether to go on: who has left meanwhile keeps their own cart. */
+  /**
+   * Replaces the shopper's own cart with one for the store. Returns whether to open the checkout: not if this fails, or
+   * if the shopper has left the screen meanwhile.
+   */
   private async beginCart(code: string): Promise<boolean> {
     this.orders.barcode = code;
     try {
@@ -74,7 +80,7 @@ export class PickAndGoCtrl {
     if (!code) return false;
     const url = `retailers/:rid/cartbarcodes/${encodeURIComponent(code)}`;
     const { barcode } = await this.api.request<{ barcode?: { barcode: string }[] }>({ url });
-    // One that came as a number has lost its leading zeros.
+    // If the back end sends the barcode as a number, its leading zeros are missing.
     const [known, scanned] = [barcode?.[0]?.barcode, code].map(each => each?.replace(/^0+(?=\d+$)/, ''));
     return known === scanned;
   }

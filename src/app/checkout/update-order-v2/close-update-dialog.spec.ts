@@ -3,7 +3,7 @@ import { closeUpdateDialog } from './close-update-dialog';
 
 afterEach(() => void vi.useRealTimers());
 
-it('what follows the dialog of an order’s edit comes as soon as that has closed, and not much later if it doesn’t', async () => {
+it('resolves when the dialog for editing an order has closed, or after the given time if it stays open', async () => {
   vi.useFakeTimers();
   const dialog = document.createElement('div');
   dialog.className = 'edit-order-v2';

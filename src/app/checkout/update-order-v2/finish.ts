@@ -4,7 +4,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { UpdateOrderV2Ctrl } from './update-order-v2';
 
-/** The order has been updated. */
+/** The last step of the dialog, which confirms that the order has been updated. */
 @Component({
   selector: 'update-order-finish',
   imports: [QvDialog, QvIcon, TranslatePipe],

@@ -6,7 +6,7 @@ import { quietly } from '../../frame/quietly';
 import { closeUpdateDialog } from './close-update-dialog';
 import { SlotChange } from '../../orders/edit/slot-change';
 
-/** Sends an order in edit from the dialog that gives it another slot. */
+/** Updates the order being edited when the shopper confirms that in the dialog for another slot. */
 @Injectable({ providedIn: 'root' })
 export class UpdateOrderV2Service {
   private readonly checkout = inject(CartCheckout);
@@ -14,10 +14,10 @@ export class UpdateOrderV2Service {
   private readonly slotChange = inject(SlotChange);
   private readonly state = inject(StateService);
 
-  /** The shopper has just asked for another slot, and the dialog that opens next lets them choose it. */
+  /** Tells the dialog that opens next that the shopper wants to change the slot, not the products. */
   isForSlot = false;
 
-  /** What stops the update tells the shopper; the order stays in edit then, and is to come in the new slot. */
+  /** Updates the order. If that fails, the shopper has been told, and the edit goes on with the new slot. */
   async editOrder(change: SlotUpdate): Promise<void> {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;
@@ -29,7 +29,7 @@ export class UpdateOrderV2Service {
     await quietly(slotChange.giveUp());
   }
 
-  /** Whoever goes elsewhere meanwhile stays there. */
+  /** Closes the dialog and opens the home screen, unless the shopper opens another screen meanwhile. */
   async goToHomePage(): Promise<void> {
     const { current } = this.state;
     await closeUpdateDialog(this.events, 2000);

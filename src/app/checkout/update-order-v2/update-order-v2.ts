@@ -22,8 +22,8 @@ import { UpdateOrderV2Service } from './update-order-v2-service';
 const STEPS: string[] = ['LAUNCH_EDIT', 'TIMESLOT', 'IRRE_SALES', 'FINISH'] satisfies EditStep[];
 
 /**
- * Leads through the change of a placed order: what to change, another slot, what that slot doesn't allow, and that it
- * is done.
+ * The dialog for editing a placed order. Its steps: what to change, the choice of another slot, what isn't available in
+ * that slot, and the confirmation.
  */
 @Component({
   selector: 'qv-update-order-v2',
@@ -48,17 +48,20 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   readonly orderId = input.required<number>();
   readonly step = input<string>();
-  /** Closing the dialog ends the edit, which began here. */
+  /** Whether closing the dialog ends the edit, because the edit has begun in this dialog. */
   readonly isCancelOnClose = input(false);
 
   protected currentTab?: EditStep;
-  /** The shopper came for another slot. */
+  /** Whether the shopper wants to change the slot, not the products. */
   private isForSlot = this.updates.isForSlot;
   private isLoading = false;
   private isClosing = false;
-  /** What the shopper has chosen; it stays while the dialog is open. */
+  /** The chosen slot. It is kept from step to step, until the dialog closes. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
-  /** The new time that the order was to have before: one that is chosen here may be chosen again until it is updated. */
+  /**
+   * The new slot that the order already had when the dialog opened. Not updated afterwards, so that the shopper can
+   * confirm a slot again if the first update fails.
+   */
   readonly slotBefore = this.edit.slot;
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
 
@@ -66,7 +69,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
     return this.isLoading;
   }
 
-  /** What was pressed is out of reach meanwhile: the focus waits here, or the keyboard would have lost the dialog. */
+  /**
+   * While it is loading, the content can't have the focus. The dialog takes it, so that the keyboard still works there.
+   */
   set loading(isLoading: boolean) {
     if (isLoading && !this.isLoading) this.element.focus({ preventScroll: true });
     this.isLoading = isLoading;
@@ -86,33 +91,33 @@ export class UpdateOrderV2Ctrl implements OnInit {
   ngOnInit(): void {
     const step = this.step() ?? '';
     this.currentTab = STEPS.includes(step) ? (step as EditStep) : 'LAUNCH_EDIT';
-    // What the slot doesn't allow isn't known any more after a reload.
+    // After a reload, it is no longer known what isn't available in the slot.
     const isLost = this.currentTab === 'IRRE_SALES' && !this.irreSalesData;
     if (isLost || !this.orderId()) void this.close({ shouldKeepEditMode: true });
   }
 
-  /** From choosing what to change to the slots: the order goes into the cart first, unless it is there with its changes. */
+  /** Opens the choice of a slot. Puts the order into the cart first, unless it is being edited already. */
   async next(): Promise<void> {
     const orderId = this.orderId();
     const isCancelOnClose = this.isCancelOnClose() && this.edit.order?.id !== orderId;
     if (!(await this.reopen({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
     this.isForSlot = true;
-    // The cart has opened by now, and this dialog with it closed: another goes on.
+    // The cart's screen has opened, which may have closed this dialog. In that case, a new dialog continues.
     this.updates.isForSlot = this.isLeft;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId));
     this.currentTab = 'TIMESLOT';
   }
 
-  /** From choosing what to change to the order's products. */
+  /** Puts the order into the cart and closes the dialog, so that the shopper can change the products there. */
   async updateItems(): Promise<void> {
-    // Where the cart was the screen already, no other has come to take this dialog's place.
+    // If the cart was already the current screen, the dialog is still open.
     const isOpen = await this.reopen({ updateOrderV2: null, step: null, isCancelOnClose: null, orderId: null });
     if (isOpen && !this.isLeft) await this.close({ shouldKeepEditMode: true });
   }
 
   /**
-   * Puts the order into the cart, whose screen takes this dialog's place. Until then the dialog shows that it works. In
-   * another branch the app starts anew with the cart and these parameters.
+   * Puts the order into the cart and opens the cart's screen. Returns whether that succeeded. If the order belongs to
+   * another branch, the app reloads there, and opens the cart with `paramsAnew`.
    */
   private async reopen(paramsAnew: RawParams): Promise<boolean> {
     if (this.loading) return false;
@@ -128,7 +133,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     }
   }
 
-  /** The order isn't in edit: there is no slot to choose yet. */
+  /** Returns to the first step, because only an order that is being edited can get another slot. */
   begin(): void {
     if (this.currentTab === 'TIMESLOT' && !this.loading && !this.isClosing) this.currentTab = 'LAUNCH_EDIT';
   }
@@ -142,14 +147,14 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.currentTab = 'IRRE_SALES';
   }
 
-  /** The dialog closes, which gives up the slot: what was under way for that doesn't go on. */
+  /** Whether the dialog is closing or closed. The chosen slot is dropped then, and work for it has to stop. */
   get isLeft(): boolean {
     return this.isClosing || !this.state.params['updateOrderV2'];
   }
 
   async updateOrder(): Promise<void> {
     const { slot, area } = this.delivery;
-    // The cart, opened in another tab meanwhile, gives up what is only being looked at.
+    // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet.
     if (slot && !this.slotChange.isTried) await this.slotChange.choose(slot, area);
     if (this.isLeft) return;
     this.loading = true;
@@ -158,14 +163,17 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.loading = false;
   }
 
-  /** Whoever closes it ends an edit that began here; the order stays as it was then. */
+  /** Closes the dialog. If the edit began here, also ends the edit, and the order stays as it was placed. */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
-    // The app may start anew for the shopper's own branch: then without this dialog.
+    // Ending the edit may reload the app for the shopper's own branch. The dialog mustn't open again then.
     await this.destination.after([this.state.current.name!], () => this.end(shouldKeepEditMode));
     await this.dialogs.backClose();
   }
 
-  /** "Back" closes it, too; who looks at a product comes back to it. What is being sent already goes on. */
+  /**
+   * Also ends the edit if the shopper closes the dialog with "back". Doesn't do so if they only look at a product, or
+   * if the update is already being sent.
+   */
   private async leave(transition: Transition): Promise<void> {
     const isBack = this.address.isStepBack(transition);
     const isLeaving = isBack && this.dialogs.isOnTop && !transition.params()['updateOrderV2'];
@@ -179,7 +187,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
       if (this.edit.orderId) await this.carts.endOf(this.orderId(), 'closed');
-      // What is put in until the cart has told of the edit isn't for the order.
+      // After a reload, the cart may not have said yet that the edit is on. Products that are added until then aren't
+      // for this order.
       else void this.edit.leave(this.orderId(), () => this.carts.endOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;
@@ -189,7 +198,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     void this.updates.goToHomePage();
   }
 
-  /** "Back" doesn't lead to the slots again. */
+  /** Shows the confirmation. Replaces the history entry, so that "back" doesn't return to the slots. */
   private finish(): void {
     this.loading = false;
     this.currentTab = 'FINISH';

@@ -9,7 +9,7 @@ const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
 const step = (name: string, url: string, load: Screen['load'], data: Screen['data'] = {}) =>
   screen({ name, url, view: 'updateOrder', data, load });
 
-/** As the thanks for an order. */
+/** Only a login is needed, as on the screen that confirms a new order. */
 const thanks = { stateAccess: PAGE_ACCESS.LOGGED_IN };
 
 const frame = () => import('./update').then(m => m.UpdateOrderCtrl);
@@ -17,20 +17,20 @@ const payment = () => import('./update-payment/update-payment').then(m => m.Upda
 const summary = () => import('./summary/summary').then(m => m.UpdateOrderSummaryCtrl);
 const finish = () => import('./finish/finish').then(m => m.UpdateOrderFinishCtrl);
 
-/** The shopper has changed the order in the cart. */
+/** The shopper has edited the order in the cart. */
 export const edit: UpdateType = {
   type: UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE,
   exitState: 'app.cart',
   stateBase: 'app.cart.order-update',
 };
-/** The shopper has approved what the store changed when it collected the order. */
+/** The store has changed the order while packing it, and the shopper has approved that. */
 export const confirmation: UpdateType = {
   type: UPDATE_ORDER_PAYMENT_TYPE.USER_CONFIRMATION_UPDATE,
   exitState: 'app.home',
   stateBase: 'app.user-confirmation.update',
 };
 
-/** The checkout of an order that has changed. */
+/** The screens on which the update of an order is paid. */
 export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.cart.order-update',

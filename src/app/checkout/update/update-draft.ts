@@ -6,23 +6,28 @@ import type { UpdateType } from '../types';
 import type { Resplit } from './ebt-payment/resplit';
 
 /**
- * The change of a placed order that is to be paid, and what the shopper has said so far of how: each step leaves here what
- * the next one needs. It goes with the steps, as the shopper chooses anew every time.
+ * The update of a placed order that has to be paid, and how the shopper wants to pay it. Each step stores here what the
+ * next one needs. Nothing is kept when the shopper leaves the steps, so they choose again the next time.
  */
 @Injectable()
 export class UpdateDraft {
   updateType!: UpdateType;
-  /** None once it is updated. */
+  /** Null once the order is updated. */
   order?: Order | null;
-  /** Cards are kept and chosen here; else their page comes at the end. */
+  /**
+   * Whether the shopper chooses one of their stored cards in these steps. If not, they enter a card on the payment page
+   * at the end.
+   */
   isRememberCreditCardsMode = true;
   paymentDetails?: PaymentDetails;
-  /** What the shopper's EBT card pays, once the summary has reckoned it. */
+  /** What the shopper's EBT card pays, as calculated when the summary opened. */
   ebtCalculatedAmounts?: EbtCalculatedAmounts;
-  /** How an order that an EBT card pays is divided anew. */
+  /** How an updated order is divided between its EBT card and its credit card. */
   resplit?: Resplit;
 
-  /** The cart holds the changed order. */
+  /**
+   * Whether the shopper has edited the order in the cart. If not, they have approved changes that the store has made.
+   */
   get isEdit(): boolean {
     return this.updateType.type === UPDATE_ORDER_PAYMENT_TYPE.EDIT_ORDER_UPDATE;
   }

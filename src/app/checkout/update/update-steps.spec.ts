@@ -7,7 +7,7 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
-describe('an order that is being changed', () => {
+describe('the steps for paying the update of an order', () => {
   let isHeld: boolean;
 
   function start() {
@@ -29,7 +29,7 @@ describe('an order that is being changed', () => {
     return { close, go, steps: TestBed.inject(UpdateSteps) };
   }
 
-  it('can’t be updated by who is on the way out, however long the app holds them', async () => {
+  it('allow no update once the shopper is leaving, even if an open dialog delays that', async () => {
     const { close, go, steps } = start();
     expect(steps.checkOrder()).toBe(true);
     const left = steps.leave();
@@ -39,7 +39,7 @@ describe('an order that is being changed', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('is left as soon as the cart says that another device has ended its edit, but not while it is sent', async () => {
+  it('close when another device has ended the edit, but not while the update is being sent', async () => {
     const { close, go, steps } = start();
     const update = async () => {
       TestBed.inject(Events).emit('cart.update.complete', {});
@@ -56,7 +56,7 @@ describe('an order that is being changed', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('nor by who has left', () => {
+  it('allow no update after the shopper has left', () => {
     const { steps } = start();
     TestBed.resetTestingModule();
     expect(steps.checkOrder()).toBe(false);

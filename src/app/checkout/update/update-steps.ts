@@ -6,23 +6,23 @@ import { Move, moving } from '../../frame/routing/giving-way';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 
-/** What the buttons do while a step is on the screen; one without anything to do is hidden. */
+/** What the buttons do while a step is visible. A button without a function is hidden. */
 export interface UpdateStep {
-  /** With a name, the keyboard begins there. */
+  /** The name of the step. If there is one, the step gets the keyboard focus. */
   name?: 'Payment' | 'Summary';
   back?: () => unknown;
   forward?: () => unknown;
-  /** What the button that leads on says, if not the usual. */
+  /** The text of the button that calls `forward`, if it isn't "Next". */
   button?: string;
-  /** What is left to pay, which stands beside that button. */
+  /** Returns the amount left to pay, which is shown beside that button. */
   due?: () => number;
-  /** Nothing but the step is shown, which has its own way out. */
+  /** Whether the step is shown without the heading and its "Exit" button, because it has its own. */
   isAlone?: boolean;
 }
 
 type StepName = 'payment' | 'summary' | 'finish' | 'ebt-payment' | 'ebt-summary';
 
-/** Leads through the steps in which the change of a placed order is paid. */
+/** Leads through the steps in which the update of a placed order is paid. */
 @Injectable()
 export class UpdateSteps {
   private readonly destroyRef = inject(DestroyRef);
@@ -31,26 +31,26 @@ export class UpdateSteps {
   private readonly go = moving();
   private readonly session = inject(Session);
 
-  /** The one on the screen. */
+  /** The visible step. */
   step: UpdateStep = {};
-  /** The change is being paid, or sent: the shopper stays where they are. */
+  /** Whether the update is being paid or sent. The shopper can't open another step then. */
   isSending = false;
-  /** The app may have something to ask before the shopper gets out. */
+  /** Whether the shopper is leaving these steps, which may have to wait until a dialog is closed. */
   private isLeaving = false;
 
   constructor() {
-    // What became of the order before shows all the same.
+    // While the update is being sent, only a screen that shows how an order has ended may open.
     const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('finish');
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
     this.destroyRef.onDestroy(() => guarded());
-    // The cart says first that another device has ended the edit.
+    // Each response with the cart tells whether another device has ended the edit.
     const follow = () => void (this.isSending || !this.draft.order || this.checkOrder());
     inject(Events).on('cart.update.complete', follow, this.destroyRef);
   }
 
-  /** A step has come on the screen, or knows by now what leads on. */
+  /** Called by a step when it opens, and again when its buttons change. */
   begin(step: UpdateStep): void {
-    // The frame around it may be half drawn.
+    // The frame around the step may just be being drawn, so don't change its buttons at once.
     queueMicrotask(() => (this.step = step));
   }
 
@@ -58,7 +58,7 @@ export class UpdateSteps {
     return this.go(`${this.draft.updateType.stateBase}.${step}`, move);
   }
 
-  /** To where the shopper came from. */
+  /** Leaves the steps for the cart or, if the store has changed the order, for the home screen. */
   readonly leave = async (move?: Move): Promise<void> => {
     this.isLeaving = true;
     await this.go(this.draft.updateType.exitState, move);
@@ -67,14 +67,17 @@ export class UpdateSteps {
 
   private readonly goBack = () => this.leave({ isReturn: true });
 
-  /** The same for a button; who has approved what the store changed came from outside the app, and has none. */
+  /**
+   * The function of the buttons that leave the steps. A shopper who has approved the changes of the store has no such
+   * button, because they came from outside the app.
+   */
   get exit(): (() => unknown) | undefined {
     return this.draft.isEdit ? this.goBack : undefined;
   }
 
   /**
-   * The shopper is still here, and the order can still be updated; leaves when it was updated, let go or given up
-   * elsewhere.
+   * Returns whether the shopper is still in these steps and the order can be updated. If it can't, leaves the steps:
+   * the order has been updated, or its edit has ended, in another tab or on another device.
    */
   checkOrder(): boolean {
     if (this.isLeaving || this.destroyRef.destroyed) return false;

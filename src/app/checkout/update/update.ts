@@ -22,8 +22,8 @@ import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
 /**
- * Around the steps in which the change of a placed order is paid: one that was edited in the cart, or that the shopper
- * has approved.
+ * The frame around the steps in which the update of a placed order is paid. The shopper has edited the order in the
+ * cart, or has approved changes that the store has made.
  */
 @Component({
   selector: 'qv-update-order',
@@ -47,7 +47,7 @@ export class UpdateOrderCtrl implements OnInit {
 
   readonly updateType = input.required<UpdateType>();
 
-  /** The steps show once the order is known. */
+  /** Whether the order is loaded, so that the steps can be shown. */
   protected isReady = false;
 
   constructor() {
@@ -63,19 +63,22 @@ export class UpdateOrderCtrl implements OnInit {
   private async start(): Promise<void> {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
-    // An update that is done stays so when the app is loaded anew.
+    // If the app reloads on the last screen, the order is already updated.
     if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.find() : this.findApproved());
     if (this.destroyRef.destroyed) return;
     if (draft.order) {
       this.readSettings(draft.order);
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
-    // The thanks may be coming instead.
+    // The last screen may be opening instead of a step.
     await quietly(this.globals.transition?.promise);
     this.isReady = true;
   }
 
-  /** The order of a link to what the shopper has approved. It leads to the thanks once that is paid. */
+  /**
+   * Loads the order whose changes the shopper has approved by a link. If these have been paid already, opens the last
+   * screen.
+   */
   private async findApproved(): Promise<Order | undefined> {
     const { order, userConfirmationToken } = this.globals.params;
     const orderId = Number(order);

@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 
-/** Around the payment of what a shopper has approved on a page outside the app. */
+/** The frame around the payment of changes that a shopper has approved on a page outside the app. */
 @Component({
   selector: 'qv-user-confirmation',
   imports: [UIView],

@@ -18,7 +18,9 @@ const slot = (id: number, day: number, from: number, to = from + 2) => {
   return { id, from: at(day, from), newFrom: at(day, from), newTo: at(day, to) };
 };
 
-/** An order that comes on the 2nd from 10 to 12, and may be moved until three days after it was placed. */
+/**
+ * Opens the dialog for an order on the 2nd from 10 to 12. Until three days after it was placed, there may be new slots.
+ */
 async function open(
   times: ReturnType<typeof slot>[],
   { timePlaced = at(1, 9), timeZoneOffset = 0, listed = [2, 3, 4, 5] } = {},
@@ -59,16 +61,16 @@ async function open(
 }
 
 it.each([
-  ['the order’s own slot, which changes nothing', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
-  ['the first, when the own one is taken', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
-  ['none that only ends later', [slot(1, 2, 10, 14)], 1, false],
-  ['nothing where there is nothing', [], undefined, false],
-])('begins with %s', async (_name, times, chosen, isAbleUpdate) => {
-  // The 5th is too late.
+  ['the order’s own slot, and disables the update', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
+  ['the first slot if the order’s own is taken', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
+  ['a slot that only ends later, and disables the update', [slot(1, 2, 10, 14)], 1, false],
+  ['nothing if there are no slots', [], undefined, false],
+])('preselects %s', async (_name, times, chosen, isAbleUpdate) => {
+  // Of the four days, the 5th is too late.
   expect(await open(times)).toMatchObject({ chosen, isAbleUpdate, days: 3 });
 });
 
-it('says so when there is no day to choose from', async () => {
+it('says that no slots are available if there is no day to choose from', async () => {
   const { fixture } = await open([], { listed: [] });
   fixture.detectChanges();
   expect((fixture.nativeElement as HTMLElement).textContent).toContain('No available slots');
@@ -78,7 +80,7 @@ it.each([
   ['in the evening in America', at(2, 1), 300],
   ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
 ])(
-  'the days until which it may be moved are the shop’s: an order of the 1st, %s',
+  'counts the days until which an order may be moved by the shop’s time zone: placed on the 1st, %s',
   async (_when, timePlaced, offset) => {
     expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
   },

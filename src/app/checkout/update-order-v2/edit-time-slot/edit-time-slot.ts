@@ -26,7 +26,7 @@ import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
 const DAY = 86_400_000;
 
-/** Another slot for the order, in its own area. */
+/** The step in which the shopper chooses another slot for the order, in the same area. */
 @Component({
   selector: 'edit-time-slot',
   imports: [FILTERS, LoadFailed, QvDialog, SlotPicker, WrittenPipe],
@@ -45,7 +45,7 @@ export class EditOrderTimeslotCtrl {
   private readonly times = inject(QvDeliveryTimesService);
 
   protected order?: Order;
-  /** The days to choose from; none until they are known. */
+  /** The days to choose from. Undefined until they are loaded. */
   protected timesSlots?: SlotDay[];
   protected pickingAddress = '';
   protected problem = '';
@@ -54,13 +54,16 @@ export class EditOrderTimeslotCtrl {
 
   constructor() {
     this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
-    // What was offered may have passed since, or been taken.
+    // Some slots may have passed or been taken since they were loaded.
     whenOld(async () => this.order && (await this.setDeliveryTimes()));
     void this.load();
     void this.checkOrder();
   }
 
-  /** A link may lead here, or the edit end elsewhere. */
+  /**
+   * Returns to the first step of the dialog if the order isn't being edited: a link may have opened this step directly,
+   * or the edit may have ended on another device.
+   */
   private async checkOrder(): Promise<void> {
     const order = await this.edit.find();
     if (order?.id !== this.dialog.orderId()) this.dialog.begin();
@@ -70,7 +73,7 @@ export class EditOrderTimeslotCtrl {
     const id = this.dialog.orderId();
     const { orderInEdit } = this.orders;
     const isInEdit = orderInEdit?.id === id;
-    // It may be about to move already.
+    // The shopper may have chosen a new slot for this order before.
     this.order = isInEdit
       ? { ...orderInEdit, ...this.dialog.slotBefore }
       : await this.orders.getOrderDetails(id, { fireAndForgot: true });
@@ -83,14 +86,14 @@ export class EditOrderTimeslotCtrl {
     return this.order?.branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
   }
 
-  /** When the order comes as it is. */
+  /** The day of the order's current slot. */
   protected get presentDay(): string {
     const from = this.order!.shippingTimeFrom;
     const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${written(from, 'date')}`;
     return `${day} ${translate('at_hour')}`.trim();
   }
 
-  /** The days from the last one on, up to the last to which the order may be moved. */
+  /** Loads the days to which the order may be moved. With `scroll`, adds the days after the last one that is listed. */
   protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
     const order = this.order!;
     const limitDate = onShopClock(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
@@ -104,7 +107,8 @@ export class EditOrderTimeslotCtrl {
       const { area } = await this.times.getTimes(type!, { languageId, areaId, startDate, maxDisplayDays: limitDate });
       const days = this.daysOf(area).filter(({ date }) => new Date(date) <= limitDate);
       this.dialog.delivery.area = area;
-      // Where there is no further one, a new list or choice would only have the picker ask for more again.
+      // If there are no further days, the list mustn't change: a change would make the slot picker ask for more days
+      // again.
       if (scroll && !days.length) return;
       if (!scroll || !this.dialog.delivery.slot) this.choose(days);
       this.timesSlots = [...((scroll && this.timesSlots) || []), ...days];
@@ -124,7 +128,10 @@ export class EditOrderTimeslotCtrl {
     return (listed?.timesObject ?? timesObject)?.times?.localDelivery?.[DELIVERY_TIMES_TYPES.REGULAR] ?? [];
   }
 
-  /** The slot that was chosen before or, at first, the order's own if it is there, else the first. */
+  /**
+   * Preselects the slot that was chosen before, the order's own slot, or the first one, whichever of them is found
+   * first.
+   */
   private choose(days: SlotDay[]): void {
     sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
     const all = days.flatMap(day => (day.times ?? []).map(slot => ({ day, slot })));
@@ -136,7 +143,10 @@ export class EditOrderTimeslotCtrl {
     Object.assign(delivery, before ?? own ?? all[0] ?? { day: days[0] });
   }
 
-  /** Both ends have to differ; and the order has to be in the cart, which takes a moment after a reload. */
+  /**
+   * Whether the update can be confirmed. Both the start and the end of the slot have to differ from the order's, and
+   * the order has to be in the cart, which takes a moment after a reload.
+   */
   protected get isAbleUpdate(): boolean {
     const { slot } = this.dialog.delivery;
     const { shippingTimeFrom, shippingTimeTo } = this.order!;
@@ -144,7 +154,10 @@ export class EditOrderTimeslotCtrl {
     return isOther && this.orders.orderInEdit?.id === this.order!.id;
   }
 
-  /** Prices the cart for the slot, and goes on when all of it is to be had then. */
+  /**
+   * Calculates the cart for the chosen slot. If everything in it is available then, updates the order. If not, shows
+   * what isn't.
+   */
   protected async confirm(): Promise<void> {
     const { dialog } = this;
     if (dialog.loading) return;

@@ -15,7 +15,7 @@ import { SingleCouponContent } from '../../../loyalty/single-coupon-content/sing
 import { Orders } from '../../../orders/orders';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
-/** What the order loses in its slot. */
+/** The step that shows which products and discounts the order loses in the chosen slot. */
 @Component({
   selector: 'edit-irrelevant-sales',
   imports: [FILTERS, QvCartLine, QvDialog, SingleCouponContent],
@@ -30,18 +30,23 @@ export class IrrelevantSalesCtrl {
   protected readonly specialName = specialName;
   protected readonly close = () => void this.dialog.close();
 
-  /** What is charged at its regular price: specials, or lines of which only that is known; and coupons. */
+  /**
+   * The specials and coupons that are no longer valid in the slot. If a special itself isn't known, its cart line
+   * stands for it.
+   */
   protected readonly dearer = (['special', 'coupon'] as const)
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);
   protected readonly hasDelivery = !!this.sales.lineTypes[CART_LINE_TYPES.DELIVERY];
-  /** Another slot helps unless all that is wrong is out of stock. */
+  /** Whether to offer another slot. That doesn't help if the only problem is that products are out of stock. */
   protected readonly canChangeSlot =
     !checkIsCalculateCheckoutTime() &&
     (!!(this.dearer.length || this.sales.expiredInfo.sellDates.length) || !this.sales.expiredInfo.outOfStock.length);
   protected problem = '';
 
-  /** These leave the cart. What the shopper has replaced here is gone already. */
+  /**
+   * The lines that will be removed from the cart. Lines that the shopper has replaced in this dialog are gone already.
+   */
   protected get lines(): CartLine[] {
     const { outOfStock, sellDates } = this.sales.expiredInfo;
     return [...new Set([...outOfStock, ...sellDates])].filter(line => this.cart.lines[keyByLine(line)]);
@@ -50,7 +55,7 @@ export class IrrelevantSalesCtrl {
   protected get totalPriceUpdate(): number {
     const { skipDialogSpecial, expiredInfo } = this.sales;
     const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
-    // What is out of stock costs nothing as it is.
+    // Products that are out of stock aren't part of the total anyway.
     const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
     return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
   }
@@ -65,7 +70,7 @@ export class IrrelevantSalesCtrl {
     return translate('irre_sales_btn_change_slot').replace('{delivery method}', () => kind);
   }
 
-  /** Says what becomes of lines that can't be had, or of specials or coupons that won't hold. */
+  /** Returns the heading for lines that aren't available, or for specials or coupons that won't be valid. */
   protected title(type: 'line' | 'special' | 'coupon', count: number): string {
     const reason = type === 'line' ? 'oos' : checkIsCalculateCheckoutTime() ? 'checkout' : 'collect';
     const saleType = translate(count === 1 ? type : `${type}s`).toLowerCase();
@@ -84,9 +89,9 @@ export class IrrelevantSalesCtrl {
     this.problem = '';
     dialog.loading = true;
     try {
-      // What was taken in their place may still be on its way.
+      // Also waits until the replacements that the shopper has chosen are saved.
       await cart.removeLines(lines, true);
-      // Nothing is left to be ordered: the shopper sees to that in the cart.
+      // If the cart is empty now, the shopper has to add products there before the order can be updated.
       if (cart.total.lines) await dialog.updateOrder();
       else await dialog.close({ shouldKeepEditMode: true });
     } catch {

@@ -18,13 +18,13 @@ import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
 type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
 
-/** What is to change of the order: its products, or its slot. */
+/** The first step of the dialog, which asks whether to change the products or the slot of the order. */
 @Component({
   selector: 'launch-edit-order',
   imports: [FILTERS, LoadFailed, QvDialog, QvIcon],
   templateUrl: './launch-edit-order.html',
   styleUrl: './launch-edit-order.scss',
-  // The button stands within the retailer's text.
+  // The button that cancels the order is part of a text of the retailer, so it can't have its own listener.
   host: { '(click)': 'cancelOrder($event)' },
 })
 export class LaunchEditOrderCtrl implements OnInit {
@@ -47,7 +47,7 @@ export class LaunchEditOrderCtrl implements OnInit {
     this.order = order;
   });
 
-  /** What the shopper has changed of another order, and not sent, goes with its edit. */
+  /** Whether another order is being edited. Changes of that order that haven't been sent would be lost. */
   protected get isOtherInEdit(): boolean {
     return ![undefined, this.dialog.orderId()].includes(this.edit.orderId);
   }
@@ -60,7 +60,10 @@ export class LaunchEditOrderCtrl implements OnInit {
     return this.isDelivery ? this.popup.updateDeliveryBtn : this.popup.updatePickupBtn;
   }
 
-  /** The retailer's text, or the app's own one of that name. */
+  /**
+   * Returns the retailer's own text or, if there is none, the app's text of that name. Fills in the delivery method and
+   * the latest time for changes.
+   */
   protected text(own: Text, name: string): string {
     const { branchDeliveryTypeId, shippingTimeFrom } = this.order!;
     const latest = calculateLastUpdateOrderDateTime(shippingTimeFrom);
@@ -70,7 +73,7 @@ export class LaunchEditOrderCtrl implements OnInit {
     ]);
   }
 
-  /** With a button in its midst. */
+  /** The text about cancelling the order, as HTML with a button in it. */
   protected get cancelText(): string {
     const button = `<button type="button" class="link cancel-btn">${translate('cancel order')}</button>`;
     return this.text(this.popup.cancelOrderText, 'cancel_def').replace('{cancel order}', () => button);

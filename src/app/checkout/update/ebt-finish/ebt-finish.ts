@@ -9,7 +9,7 @@ import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
-/** An order that an EBT card pays a part of has been updated. */
+/** Confirms the update of an order that an EBT card pays in part. */
 @Component({
   selector: 'qv-update-ebt-finish',
   imports: [Outcome, SummaryRows, TranslatePipe],
@@ -31,7 +31,7 @@ export class EBTFinishPaymentCtrl {
   constructor() {
     const steps = inject(UpdateSteps);
     steps.begin({ isAlone: true });
-    // Nothing was updated here.
+    // There is no update to confirm, for example after a reload.
     if (!this.resplit || this.draft.order) void steps.leave({ isCorrection: true });
   }
 
@@ -64,7 +64,7 @@ export class EBTFinishPaymentCtrl {
     return toRows([
       [ebtCard, 'EBT card', masked(ebtCard?.lastFourDigits)],
       ...parts.filter(({ isEnabled }) => isEnabled).flatMap(part => changesOf(part, resplit)),
-      // What is on the card now.
+      // The new balances of the card.
       [snap !== undefined, 'cancel_order_updated_snap_balance', snap ?? 0],
       [cash !== undefined, 'cancel_order_updated_cash_balance', cash ?? 0],
     ]);
@@ -79,7 +79,7 @@ export class EBTFinishPaymentCtrl {
   }
 }
 
-/** A card's number, whose parts keep their order beside Hebrew. */
+/** Returns the last digits of a card after four asterisks. The control characters keep their order in Hebrew texts. */
 const masked = (digits?: string) => `\u2066**** ${digits}\u2069`;
 
 function changesOf({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Entry[] {

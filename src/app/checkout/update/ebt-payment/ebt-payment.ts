@@ -21,7 +21,7 @@ import { UpdateSteps } from '../update-steps';
 import { type EbtPartInfo, Resplit, capsOf, ebtChanges, ebtParts, toCents, updateSums } from './resplit';
 import { ResplitSubmission } from './resplit-submission';
 
-/** Asks anew how much of an order that was changed an EBT card pays. */
+/** The step that asks how much of an updated order the EBT card pays. */
 @Component({
   selector: 'qv-update-ebt-payment',
   imports: [AmountField, CardNumber, FILTERS, LoadFailed, QvIcon],
@@ -46,13 +46,13 @@ export class EBTPaymentCtrl {
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};
-  /** The last amounts that were possible. */
+  /** The amounts entered last that the card may pay. */
   private possible: EbtEntered = { fsAmount: undefined, cbAmount: undefined };
-  /** Those with which a field was last left. */
+  /** The valid amounts when the shopper last left one of the fields. */
   private before = { ...this.possible };
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
-  /** The most that each part may pay. */
+  /** The maximum amount that the card may pay for each part. */
   protected caps!: ReturnType<typeof capsOf>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
@@ -81,11 +81,11 @@ export class EBTPaymentCtrl {
     const { snap, cash } = this.dividedCart;
     this.isShown = !!(snap.immutableWithTax || cash.immutableWithTax);
     if (this.isShown) steps.begin({ back: steps.exit, forward: () => this.next() });
-    // There is nothing left for the EBT card: it gets back what it had set aside.
+    // The EBT card can't pay for anything in the order any more. Updates the order at once, which refunds the card.
     else this.hasFailed = !(await this.submission.submit(this.divide()));
   }
 
-  /** The part's field, when the card can pay some of the order with it. */
+  /** Whether to show the field of the part, because the card can pay something of the order with it. */
   protected isOffered({ key, isEnabled }: EbtPartInfo): boolean {
     return !!this.ebtCard && isEnabled && !!this.dividedCart[key].immutableWithTax;
   }
@@ -103,7 +103,7 @@ export class EBTPaymentCtrl {
     this.reckon();
   }
 
-  /** Too high an amount stays while it is typed, and then gives way to what was there before. */
+  /** Called when the shopper leaves a field. If the amount is too high, restores the previous amounts. */
   protected settle({ key }: EbtPartInfo): void {
     if (this.errors[key]) {
       this.possible = { ...this.before };
@@ -113,7 +113,10 @@ export class EBTPaymentCtrl {
     this.before = { ...this.possible };
   }
 
-  /** What each part may pay, and what is left for the credit card. The cart may have changed since. */
+  /**
+   * Calculates how much each part may pay, and what is left for the credit card. Lowers amounts that are too high by
+   * now, because the cart may have changed.
+   */
   private reckon(): void {
     const { cart, order, parts, possible } = this;
     for (;;) {

@@ -13,7 +13,10 @@ import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { type Resplit, updateSums } from './resplit';
 
-/** Updates an order that an EBT card pays a part of. Only what the card pays more takes its PIN. */
+/**
+ * Updates an order that an EBT card pays in part. The shopper has to enter the card's PIN only if the card pays more
+ * than before.
+ */
 @Injectable()
 export class ResplitSubmission {
   private readonly cart = inject(Cart);
@@ -25,7 +28,7 @@ export class ResplitSubmission {
   private readonly failed = inject(FailedChange);
   private readonly steps = inject(UpdateSteps);
 
-  /** Answers whether the order is updated; what went wrong has been told. */
+  /** Updates the order. Returns whether that succeeded. If it didn't, the shopper has been told. */
   async submit(resplit: Resplit): Promise<boolean> {
     const { cart, draft, edit, end, steps } = this;
     if (steps.isSending || !steps.checkOrder()) return false;
@@ -45,7 +48,7 @@ export class ResplitSubmission {
       const params = { order: order.id, totalAmount: shown };
       await end.showChange(params, () => edit.end('saved'), 'app.cart.order-update.ebt-finish');
     } else if (ending.is === 'refused') await this.failed.tell(ending.failure);
-    // What the cards pay of another total, the shopper says anew.
+    // The total has changed, so the shopper has to divide it between the cards again.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');
     return !draft.order;
   }

@@ -18,23 +18,26 @@ it.each([
   { entered: { fsAmount: 30, cbAmount: 12 }, expected: [['refund', -10], ['charge', 2]] }, // prettier-ignore
   { entered: { fsAmount: 40, cbAmount: 10 }, expected: [] },
   { entered: { fsAmount: null }, expected: [['refund', -40], ['refund', -10]] }, // prettier-ignore
-  // As it is held, 1.005 is a little less than a half.
+  // The floating-point number 1.005 is slightly less than that, so it isn't rounded up.
   { entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
 ])(
-  'of $entered the card is charged or given back only what is new',
+  'charges or refunds the EBT card only the difference from its earlier payment, for the amounts $entered',
   ({ entered, before = order.paymentData, expected }) => {
     const parts = ebtParts({ id: 7, paymentData: before }, {});
     expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);
   },
 );
 
-/** Numbers that look random and are the same each time. */
+/** Returns a generator of pseudo-random integers. The same seed generates the same numbers. */
 function numbers(seed: number) {
   let last = seed;
   return (most: number) => (last = (last * 48_271) % 2_147_483_647) % most;
 }
 
-/** Goods for food stamps and cash, for cash alone, and for neither; some weighed, some taxed; and a fee. */
+/**
+ * Returns random products: for food stamps and cash benefits, for cash benefits alone, or for neither. Some are weighed
+ * or taxed, and some carts have a delivery fee.
+ */
 function randomCart(next: (most: number) => number): { eligible: EbtEligible; total: CartTotals } {
   const total = emptyTotals();
   const lines = Array.from({ length: 1 + next(6) }, () => {
@@ -48,12 +51,12 @@ function randomCart(next: (most: number) => number): { eligible: EbtEligible; to
     const product = { isWeighable: !next(3), branch };
     return { product, finalPriceWithoutTax, finalPriceWithTaxForEbtEligibility } as unknown as CartLine;
   });
-  // With fees the credit card always has something left to pay.
+  // Half of the carts have no fee, so that the EBT card may have to pay all of the order.
   if (next(2)) total.deliveryCost.finalPriceWithTax = next(2000) / 100;
   return { eligible: ebtEligible(lines), total };
 }
 
-it('whatever is entered, the cards together pay the changed order: no cent more, no cent less', () => {
+it('EBT card and credit card together pay exactly the total, for random carts and amounts', () => {
   const wrong: object[] = [];
   for (let seed = 1; seed <= 5000; seed++) {
     const next = numbers(seed * 7919);
@@ -62,7 +65,7 @@ it('whatever is entered, the cards together pay the changed order: no cent more,
     const typed = next(2) ? parts : parts.toReversed();
     for (const { key, valName } of [...typed, typed[0]]) {
       const cap = capsOf(parts, order, total, entered, eligible)[key];
-      // All that the part may pay, or some of it.
+      // Enters the maximum for this part, or some of it.
       entered[valName] = next(3) ? cap : roundNumber((cap * next(100)) / 100);
     }
     const { summary } = updateSums(order, total, entered, eligible);

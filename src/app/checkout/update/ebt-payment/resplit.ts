@@ -8,7 +8,7 @@ import type { EbtBranchSettings } from '../../../payments/ebt-branch-settings';
 import { PAYMENT_METHODS, PAYMENT_TYPES } from '../../../payments/methods';
 import type { EbtCalculatedAmounts, EbtEntered, OrderPayment } from '../../../payments/types';
 
-/** A part of an order that an EBT card pays. */
+/** One of the two benefits on an EBT card, food stamps (SNAP) or cash, each of which can pay a part of an order. */
 export interface EbtPartInfo {
   key: 'snap' | 'cash';
   id: typeof PAYMENT_TYPES.EBT_SNAP | typeof PAYMENT_TYPES.EBT_CASH;
@@ -19,10 +19,10 @@ export interface EbtPartInfo {
   isEnabled: boolean;
 }
 
-/** A change of what the card has set aside already. */
+/** A further charge to the EBT card, or a refund, if an update changes what the card pays for the order. */
 export type EbtChange = OrderPayment & { chargeType: 'charge' | 'refund'; amount: number };
 
-/** What the changed order costs, and what of that is left to its credit card. */
+/** What an updated order costs, and how much of that its credit card pays (`creditCardReminder`). */
 export interface UpdateSums {
   subTotal: number;
   finalTax: number;
@@ -35,9 +35,11 @@ export interface UpdateSums {
   creditCardReminder: number;
 }
 
-/** What the screens of the new division hand on. */
+/**
+ * How an updated order is divided between its EBT card and its credit card. Each step passes this on to the next one.
+ */
 export interface Resplit {
-  /** How much there is in the bags. */
+  /** The sum of the quantities of all products. */
   items: number;
   summary: UpdateSums;
   changes: EbtChange[];
@@ -47,12 +49,14 @@ export interface Resplit {
   entered: EbtEntered;
   order: Order;
   ebtCard?: EbtCard;
-  /** When the order comes. */
+  /** When the order is delivered after the update. */
   slot: NewTimeSlot;
   ebtBalance?: CancelAnswer['ebtBalance'];
 }
 
-/** To whole cents. A half is decided by the number as it is held: 1.005 becomes 1. */
+/**
+ * Rounds to whole cents. Half a cent may be rounded down, because floating-point numbers are inexact: 1.005 becomes 1.
+ */
 export const toCents = (value: number): number => Number(value.toFixed(2));
 
 const sumOf = (entered: EbtEntered): number => (entered.fsAmount || 0) + (entered.cbAmount || 0);
@@ -81,7 +85,10 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
   ];
 }
 
-/** What one part takes of goods that both may pay lowers the other one's cap, in place. */
+/**
+ * Lowers, in place, how much the other part may pay: the amount of this part also pays for products that both could
+ * pay.
+ */
 function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
   const shared = Math.max(0, amount - Math.max(0, toCents(own.immutableWithTax - other.immutableWithTax)));
@@ -92,8 +99,8 @@ function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amo
 }
 
 /**
- * The most that each part may pay beside what is entered for the other one. The deposits of both are rounded by
- * themselves, so this also sees to it that the card never pays some cents more than the order costs.
+ * Returns how much each part may pay, given the amount of the other part. Also changes `eligible`. The weight deposits
+ * of the two parts are rounded separately, so the results are lowered until the card pays no more than the order costs.
  */
 export function capsOf(
   parts: EbtPartInfo[],
@@ -116,7 +123,7 @@ export function capsOf(
   return caps;
 }
 
-/** The credit card pays what the EBT card leaves over, and nothing where that is nothing. */
+/** Returns what the updated order costs. The credit card pays what the EBT card leaves. */
 export function updateSums(
   order: Order,
   total: CartTotals,
@@ -138,7 +145,7 @@ export function updateSums(
   return { summary, amounts };
 }
 
-/** What is to be charged or given back beside what the EBT card has set aside for the order before. */
+/** Returns the charges and refunds that turn the card's earlier payments for the order into the entered amounts. */
 export function ebtChanges(parts: EbtPartInfo[], entered: EbtEntered, creditCardId?: number): EbtChange[] {
   return parts.flatMap(({ id, valName, previousPayment }) => {
     const amount = toCents((entered[valName] || 0) - (previousPayment?.preAuthAmount || 0));

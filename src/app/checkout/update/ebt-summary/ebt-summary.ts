@@ -6,7 +6,7 @@ import { ResplitSubmission } from '../ebt-payment/resplit-submission';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
-/** Shows how the EBT card and the credit card divide a changed order, before it is updated. */
+/** The step that shows how much each card pays of an updated order, before the update is sent. */
 @Component({
   selector: 'qv-update-ebt-summary',
   imports: [SummaryRows, SummaryTotal],

@@ -5,7 +5,7 @@ import { Outcome } from '../../outcome';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
-/** An order has been updated. */
+/** Confirms that an order has been updated. */
 @Component({
   selector: 'qv-update-order-finish',
   imports: [Outcome, TranslatePipe],

@@ -14,20 +14,23 @@ import { OrderSums } from '../../summary/order-sums';
 import { type Sums, toPay } from '../../summary/rows';
 import { UpdateDraft } from '../update-draft';
 
-/** What the changed order comes to, and what of that is paid now: so it is shown, and so it is sent. */
+/**
+ * Calculates what an updated order costs, and what has to be paid for the update. The screens show these sums, and the
+ * update is sent with them.
+ */
 @Injectable()
 export class ChangeSums {
   private readonly cart = inject(Cart);
   private readonly draft = inject(UpdateDraft);
   private readonly orders = inject(Orders);
   private readonly orderSums = inject(OrderSums);
-  /** Of an order that isn't in the cart. */
+  /** The totals of an order that isn't in the cart, because the store has changed it. */
   private readonly approved =
     this.draft.isEdit || !this.draft.order
       ? undefined
       : orderTotals(this.draft.order, !!inject(Config).retailer!.isRegularPriceWithTax);
 
-  /** An EBT card pays no more than it may pay of the order as it is now. */
+  /** Lowers the entered amounts to what the EBT card may pay of the order as it is now. */
   fitEbt(): void {
     const { draft, eligible } = this;
     if (!eligible) return;
@@ -42,14 +45,14 @@ export class ChangeSums {
   get all(): Sums {
     const { draft, total } = this;
     const { isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
-    // Before the summary, what the shopper is entering counts.
+    // Until the summary has opened, the amounts are those that the shopper is entering.
     const ebt = draft.ebtCalculatedAmounts ?? this.enteredEbt;
     const bill = { ...costOf(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
     const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
     return this.orderSums.of({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
   }
 
-  /** Only what the order costs more is paid. */
+  /** The sums of the payment, which is only for what the order costs more than before. */
   get charged(): Sums {
     const { all, before } = this;
     return { ...all, bill: { ...all.bill, total: all.bill.total - before } };
@@ -59,12 +62,12 @@ export class ChangeSums {
     return dueOf(this.charged.bill);
   }
 
-  /** What the order was to cost. */
+  /** What has been charged for the order so far. */
   get before(): number {
     return this.draft.order?.initialCheckoutCharge ?? 0;
   }
 
-  /** What an EBT card may pay, if one pays. */
+  /** How much an EBT card may pay, if the shopper has chosen to pay with one. */
   private get eligible() {
     const { order, paymentDetails } = this.draft;
     const isByEbt = paymentDetails?.paymentMethod === PAYMENT_METHODS.NAMES.EBT;
@@ -81,7 +84,10 @@ export class ChangeSums {
   }
 }
 
-/** What a placed order comes to, as a cart's totals say it. Its fees are among its lines. */
+/**
+ * Returns the totals of a placed order in the form of a cart's totals. They include the fees, which are lines of the
+ * order.
+ */
 function orderTotals({ lines = [], totalAmount = 0 }: Order, isRegularPriceWithTax: boolean): CartTotals {
   const goods = lines.reduce((sum, { totalPrice = 0, taxAmount = 0 }) => {
     return sum + (isRegularPriceWithTax ? totalPrice / (1 + taxAmount) : totalPrice);

@@ -14,7 +14,10 @@ import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
 import { UpdateSubmission } from './update-submission';
 
-/** The step that shows what the changed order costs, what of it is paid, and pays the rest. */
+/**
+ * The step that shows what the updated order costs and how much of that has been paid, and lets the shopper pay the
+ * rest.
+ */
 @Component({
   selector: 'qv-update-summary',
   imports: [FILTERS, SummaryRows, SummaryTotal],

@@ -31,7 +31,7 @@ const closed = new Error('canceled');
 
 const { EDIT_ORDER_UPDATE, USER_CONFIRMATION_UPDATE } = UPDATE_ORDER_PAYMENT_TYPE;
 
-/** What the back end says of an order that the cart has become. */
+/** The back end's response to a search for an order, if the cart has become that order. */
 const found = { orderExists: true, orderId: 7 };
 
 interface Setup {
@@ -40,11 +40,11 @@ interface Setup {
   details?: PaymentDetails;
   page?: object;
   isEdit?: boolean;
-  /** What the order costs more once its card was charged. */
+  /** By how much the price of the order rises while the card is charged. */
   dearerBy?: number;
   /** The back end updates the order as soon as the card is charged. */
   isOrderedOnPage?: boolean;
-  /** The PIN pages that the shopper goes through before leaving one. */
+  /** How many PIN pages the shopper completes before they close one. */
   pins?: number;
 }
 
@@ -52,7 +52,7 @@ interface Released {
   payments: { token: string }[];
 }
 
-/** Presses the last button as often as there are answers. */
+/** Taps the button that sends the update once for each of the `answers`. */
 async function submit(setup: Setup) {
   const {
     answers = [updated],
@@ -162,7 +162,7 @@ async function submit(setup: Setup) {
   }
   const edit = TestBed.inject(OrderEdit);
   edit.order = order;
-  // Each press with a second tap, on a screen that was opened anew.
+  // Each time, the shopper taps twice, on a screen that has opened again.
   vi.useFakeTimers();
   for (let press = 0; press < answers.length && draft.order; press++) {
     const submission = TestBed.runInInjectionContext(() => new UpdateSubmission());
@@ -190,7 +190,7 @@ const kept = { isInEdit: true, left: 0, went: [], paid: 1 };
 const done = { isInEdit: false, left: 1, went: ['finish'], told: 0, paid: 1, released: '' };
 const givenUp = { isInEdit: false, left: 1, went: ['out'], told: 1 };
 
-/** The shopper has just consented to one payment. */
+/** A PayPal payment to which the shopper has just consented. The consent is valid only once. */
 const paypal: PaymentDetails = {
   paymentMethod: 'PayPal',
   paymentToken: 'p',
@@ -201,38 +201,38 @@ const paypal: PaymentDetails = {
 beforeEach(() => localStorage.clear());
 
 it.each<[string, Setup, object]>([
-  ['updated', {}, done],
-  ['updated by the card’s page', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
-  ['the card’s page was closed', { page: closed }, { ...kept, sent: [], told: 0 }],
+  ['the update succeeds', {}, done],
+  ['the card’s page has updated the order', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
+  ['the shopper closes the card’s page', { page: closed }, { ...kept, sent: [], told: 0 }],
   [
-    'refused, with a consent that is used up',
+    'the update is refused after a consent to PayPal was used',
     { answers: [refused], details: paypal },
     { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
   ],
   [
-    'nobody can say for a while, and the consent has gone with it',
+    'the update and the first search for it get no response, after a consent to PayPal was used',
     { answers: [lost, updated], searches: [lost], details: paypal },
     { ...kept, went: ['payment'], sent: [{ orderId: 7 }], paid: 0, searched: 1, released: 'p' },
   ],
-  ['it costs more by now', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 't' }],
-  ['refused', { answers: [refused] }, { ...kept, told: 1 }],
-  ['failed for good', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
-  ['no longer logged in', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
-  ['the answer was lost', { answers: [lost], searches: [found] }, done],
-  ['the answer said nothing', { answers: [{}], searches: [found] }, done],
-  ['the answer said nothing of a change that was lost', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
-  ['the change came late', { answers: [lost], searches: [{}, found] }, { ...kept, told: 0, shown: 1, released: '' }],
-  ['the change was lost', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
+  ['the price has risen meanwhile', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 't' }],
+  ['the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
+  ['the back end fails with an error text', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
+  ['the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
+  ['no response, but the order is updated', { answers: [lost], searches: [found] }, done],
+  ['an empty response, but the order is updated', { answers: [{}], searches: [found] }, done],
+  ['an empty response, and no update is found', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
+  ['found by a later search', { answers: [lost], searches: [{}, found] }, { ...kept, told: 0, shown: 1, released: '' }],
+  ['no response, and no update is found', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
   [
-    'nobody can say',
+    'no response to the update, nor to any search for it',
     { answers: [lost], searches: Array(20).fill(lost) },
     { ...kept, told: 0, searched: 1, released: '' },
   ],
-])('an order in edit is updated whole, or waits as it is: %s', async (_name, setup, expected) => {
+])('ends the edit only if the order is updated or can’t be edited any more: %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
 });
 
-it('the slot that was chosen for an order leaves the device once the order has it', async () => {
+it('sends the new slot with the update, then removes it from the device', async () => {
   const slot = { newAreaDeliveryTimeId: 5, newDate: '2026-03-02T00:00:00.000Z' };
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 7, slot }));
   const { sent } = await submit({});
@@ -240,7 +240,7 @@ it('the slot that was chosen for an order leaves the device once the order has i
   expect(localStorage.getItem('zentaroOrderEdit')).not.toContain('slot');
 });
 
-it('a change that nobody could find is looked for before anything else is paid', async () => {
+it('searches again for an update without a response before the shopper can pay another time', async () => {
   const result = await submit({ answers: [lost, updated], searches: [lost, found] });
   expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: '' });
 });
@@ -251,7 +251,7 @@ const ebt: PaymentDetails = {
   ebtCard: { id: 61, lastFourDigits: '6161' },
 };
 
-it('an EBT card pays with a PIN for each part, the credit card pays the rest', async () => {
+it('asks for a PIN for each part that an EBT card pays, and charges the rest to the credit card', async () => {
   const { sent, released } = await submit({ details: ebt });
   expect(sent[0]).toMatchObject({
     newCartId: 9,
@@ -266,18 +266,18 @@ it('an EBT card pays with a PIN for each part, the credit card pays the rest', a
 });
 
 it.each<[string, Setup, string]>([
-  ['the second PIN isn’t given', { pins: 1 }, 'pin 1'],
-  ['the card’s page is closed', { page: closed }, 'pin 1 pin 2'],
-  ['it costs more by now', { dearerBy: 5 }, 'pin 1 pin 2 t'],
-  ['the change is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
-  ['another device was quicker', { page: closed, searches: [found] }, 'pin 1 pin 2'],
-  ['it is made before the card’s page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
-  ['the card’s page may have updated it', { page: closed, searches: [found], isOrderedOnPage: true }, ''],
-])('all that was approved for a change comes free when %s', async (_, setup, released) => {
+  ['the shopper closes the second PIN page', { pins: 1 }, 'pin 1'],
+  ['the shopper closes the card’s page', { page: closed }, 'pin 1 pin 2'],
+  ['the price has risen meanwhile', { dearerBy: 5 }, 'pin 1 pin 2 t'],
+  ['the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
+  ['another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
+  ['the order is updated before the card’s page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
+  ['the card’s page may have updated the order', { page: closed, searches: [found], isOrderedOnPage: true }, ''],
+])('releases the approved payments that no order uses, when %s: $2', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 
-it('what the shopper has approved is sent with its token alone; a failure asks whether to try again', async () => {
+it('sends only the token of changes that the shopper has approved, and offers a retry after a failure', async () => {
   const { sent, asked, left } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
   expect([Object.keys(sent[0]), asked, left]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
 });

@@ -24,7 +24,7 @@ import { ChangeSums } from './change-sums';
 const { EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 const { IDS } = PAYMENT_METHODS;
 
-/** Pays for the change of a placed order, updates the order, and tells the shopper how that ended. */
+/** Pays for the update of a placed order, sends it, and tells the shopper how that ended. */
 @Injectable()
 export class UpdateSubmission {
   private readonly change = inject(OrderChange);
@@ -52,7 +52,7 @@ export class UpdateSubmission {
     if (ending?.is === 'given up' && !steps.checkOrder()) return;
     if (ending?.is === 'refused' && draft.isEdit && !(await this.recover(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.askAgain(ending.failure);
-    // Who closed a page of an edit knows that nothing was sent: the order waits as it is.
+    // A shopper who closes a payment page while editing an order knows that nothing was sent. The edit goes on.
     if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.askAgain(ending.reason);
     if (isConsentMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
@@ -74,7 +74,7 @@ export class UpdateSubmission {
     return { ...this.change.request(orderId), ...(slot.newAreaDeliveryTimeId && slot.newDate && slot) };
   }
 
-  /** What food stamps pay, and cash benefits. */
+  /** Returns the payments of the EBT card: by food stamps and by cash benefits. */
   private ebtPayments(): OrderPayment[] {
     const { paymentDetails: details, ebtCalculatedAmounts: reckoned } = this.draft;
     const { fsAmount, cbAmount } = details!.ebt ?? {};
@@ -85,7 +85,7 @@ export class UpdateSubmission {
     return [...pay(EBT_SNAP, reckoned?.fs, fsAmount), ...pay(EBT_CASH, reckoned?.cb, cbAmount)];
   }
 
-  /** The pages on which it is paid: PINs first. */
+  /** Returns the pages on which the shopper approves the payments. Those for PINs come first. */
   private approvals(order: Order, request: ChangeRequest): Approval[] {
     const { draft } = this;
     const { isEdit } = draft;
@@ -107,14 +107,14 @@ export class UpdateSubmission {
   private async finish(order: Order, totalAmount: number): Promise<void> {
     const { draft, edit, end, events } = this;
     draft.order = null;
-    // For who comes back to the cart.
+    // Also notifies the cart's screen, which has stayed open behind this one.
     if (draft.isEdit) events.emit('update-order-v2-summary', { order });
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
     const endEdit = draft.isEdit ? () => edit.end('saved') : undefined;
     await end.showChange({ order: order.id, totalAmount, isPickAndGo }, endEdit);
   }
 
-  /** Answers whether the order is still in edit. */
+  /** Handles a refused update. Returns whether the order is still being edited. */
   private async recover(failure: OrderFailure): Promise<boolean> {
     let isInEdit = true;
     await this.failed.recover(failure, () => {

@@ -17,7 +17,7 @@ import { wait } from '../../../frame/wait';
 
 const SETTLED_AFTER = 200;
 
-/** Makes sure that the shopper who pays for an approved change is the one whose order it is. */
+/** Makes sure that a shopper who pays for approved changes is logged in to the account that placed the order. */
 @Injectable({ providedIn: 'root' })
 export class SignIn {
   private readonly config = inject(Config);
@@ -30,7 +30,10 @@ export class SignIn {
   private readonly session = inject(Session);
   private readonly user = inject(User);
 
-  /** Answers the shopper's record; nothing when the app is being left or loaded anew. */
+  /**
+   * Asks for a login if necessary, and returns the data of the shopper's account. Returns undefined if the page is
+   * about to close or reload.
+   */
   async of({ userId }: Order): Promise<UserSettings | undefined> {
     for (;;) {
       const login = this.session.getUserLoginData();
@@ -39,7 +42,7 @@ export class SignIn {
       if (!(await this.mayAsk())) return this.leave();
       await this.loginDialog.goToLoginDialog({ userConfirmationLogin: true });
       await this.loginDialog.leadingOn;
-      // Nobody tells when the retailer's own login is done.
+      // The retailer's own login page doesn't say when the login is complete, so wait for the event.
       const isOwn = this.config.retailer?.externalLoginSettings?.isActive;
       if (isOwn && !this.session.getUserLoginData()) await this.events.next('login');
     }
@@ -60,7 +63,10 @@ export class SignIn {
     });
   }
 
-  /** Somebody else is logged in on this device: nothing of theirs is shown, or charged. */
+  /**
+   * Logs out another shopper who is logged in on this device, and reloads the page. Nothing of theirs must be shown or
+   * charged.
+   */
   private async startAfresh(): Promise<undefined> {
     this.showLeaving();
     do {
@@ -71,7 +77,7 @@ export class SignIn {
     this.reload.reload();
   }
 
-  /** To the page outside the app on which the changes were approved. */
+  /** Returns to the page outside the app on which the shopper approved the changes. */
   private leave(): undefined {
     const { order, userConfirmationToken } = this.router.globals.params;
     const page = `/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`;
@@ -84,7 +90,10 @@ export class SignIn {
     location.assign(url);
   }
 
-  /** Until the page is gone; the browser may keep it for "back". */
+  /**
+   * Shows the loading indicator until the page closes. Removes it then, because the browser may restore the page for
+   * "back".
+   */
   private showLeaving(): void {
     addEventListener('pagehide', this.loading.raise(null), { once: true });
   }

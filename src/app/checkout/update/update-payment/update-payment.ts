@@ -11,7 +11,7 @@ import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { SignIn } from './sign-in';
 
-/** The step that asks how the change of an order is paid. */
+/** The step that asks how to pay for the update of an order. */
 @Component({
   selector: 'qv-update-payment',
   imports: [LoadFailed, PaymentChooser],
@@ -35,13 +35,13 @@ export class UpdateOrderPaymentCtrl {
   private readonly steps = inject(UpdateSteps);
   private readonly sums = inject(ChangeSums);
   private readonly user = inject(User);
-  /** The shopper's cards are. */
+  /** Whether the shopper's stored cards are loaded. */
   protected isKnown = false;
   private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
     const { draft, steps } = this;
-    // The shopper chooses again every time.
+    // The shopper chooses a payment method again each time that this step opens.
     draft.paymentDetails = {};
     draft.ebtCalculatedAmounts = undefined;
     steps.begin({ back: steps.exit });
@@ -57,7 +57,7 @@ export class UpdateOrderPaymentCtrl {
     steps.begin({ name: 'Payment', back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
   });
 
-  /** There is nothing to choose, nor to come back to. */
+  /** Skips this step for a shopper who buys on credit, because they have no other payment method to choose. */
   private payOnCredit(): Promise<void> {
     this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
     return this.steps.goTo('summary', { isCorrection: true });
