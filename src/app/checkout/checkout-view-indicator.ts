@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { IMAGES_PATHS } from '../frame/images';
 
-/** One numbered circle of the checkout's step bar, with its name below it, or a connector between two. */
+/** An item of the checkout's step bar: the numbered circle of a step with its name, or the line between two circles. */
 @Component({
   selector: 'checkout-view-indicator',
   host: {
@@ -40,7 +40,7 @@ import { IMAGES_PATHS } from '../frame/images';
       background: var(--theme-ink);
     }
 
-    /* The circles stand side by side, however long their names are. */
+    /* Each button is only as wide as its circle, so that long names don't push the circles apart. */
     button {
       position: relative;
       display: grid;
@@ -51,7 +51,7 @@ import { IMAGES_PATHS } from '../frame/images';
       line-height: 1.25rem;
       white-space: nowrap;
 
-      /* Larger to the finger than to the eye. */
+      /* The area that reacts to taps is larger than the visible button. */
       &::after {
         content: '';
         position: absolute;
@@ -93,7 +93,7 @@ import { IMAGES_PATHS } from '../frame/images';
       forced-color-adjust: none;
     }
 
-    /* The names of all steps have no room beside each other in narrow windows, or in large letters. */
+    /* In narrow windows or with large text, there is only room for the current step's name. */
     @container (width < 17rem) {
       :host(:not(.active)) .name {
         opacity: 0;
@@ -104,7 +104,7 @@ import { IMAGES_PATHS } from '../frame/images';
 export class CheckoutViewIndicator {
   protected readonly tick = IMAGES_PATHS.CHECKOUT_V_ICON;
 
-  /** The screen of the step that it stands for. */
+  /** The name of the step's screen. Without it, the circle can't be tapped. */
   readonly state = input<string>();
   readonly index = input(0);
   readonly activeIndex = input.required<number>();

@@ -10,7 +10,7 @@ import { OrderSums } from './summary/order-sums';
 import { type Row, beyondLinesRows, shownPrice } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
 
-/** What is being ordered, at a glance. */
+/** A compact list of what is being ordered, beside the steps of a checkout. */
 @Component({
   selector: 'order-contents',
   imports: [FILTERS, PRODUCT_FILTERS, SummaryRows],
@@ -58,7 +58,7 @@ import { SummaryRows } from './summary/summary-rows';
       font-size: var(--size-m);
     }
 
-    /* What stands below it stays in sight. */
+    /* The list scrolls by itself, so that the rows below it stay visible. */
     ul {
       min-height: 57px;
       margin-block-start: var(--s2);
@@ -81,7 +81,7 @@ import { SummaryRows } from './summary/summary-rows';
       }
     }
 
-    /* Its last row has room enough above the total. */
+    /* If there are no rows below the list, their padding isn't needed. */
     ul:has(+ dl:empty) {
       margin-block-end: calc(-1 * var(--s3));
     }
@@ -110,14 +110,14 @@ export class OrderContents {
   protected readonly isProduct = isProduct;
   protected readonly priceOf = shownPrice;
 
-  /** Without a fee of which nothing is known yet. */
+  /** Leaves out lines with neither a price nor a name, such as a fee that the back end has yet to send. */
   protected get lines(): CartLine[] {
     return this.cart.getLines().filter(line => shownPrice(line) || productName(line.product));
   }
 
   protected get rows(): Row[] {
     const { all } = this.sums;
-    // The change of a placed order is paid for itself, whatever was chosen for another one before.
+    // The update of a placed order is paid separately. A payment that was chosen for a new order doesn't apply to it.
     const payment = this.orders.orderInEdit ? undefined : all.payment;
     return beyondLinesRows({ ...all, payment }, this.cart.getLines());
   }

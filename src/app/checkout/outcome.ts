@@ -9,7 +9,7 @@ import { focusHeading } from '../frame/widgets/focus-heading';
 import { LastOrder } from '../orders/last-order';
 
 /**
- * How an order or its payment has ended, with the ways on:
+ * Tells how an order or its payment has ended, with buttons to continue:
  *
  *     <order-outcome [orderId]="orderId">
  *       <header><h1>Your order has been updated</h1></header>
@@ -68,7 +68,7 @@ import { LastOrder } from '../orders/last-order';
         text-align: center;
       }
 
-      /* Without a name before it, the thanks begin the sentence. */
+      /* If the shopper's name is unknown, the heading begins with a word in lower case. */
       h1::first-letter {
         text-transform: uppercase;
       }
@@ -93,14 +93,14 @@ export class Outcome implements OnChanges {
   protected readonly config = inject(Config);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
-  /** Read, and asked about, only where the order may be changed. */
+  /** Created only if `orderId` is given, because it sends requests at once. */
   protected lastOrder?: LastOrder;
-  /** The order that may be changed from here, as long as the store lets the shopper. */
+  /** The order for which an "Edit order" button is offered, as long as the order can be changed. */
   readonly orderId = input<number>();
   readonly isPickAndGo = input(false);
-  /** Nobody knows yet. */
+  /** Whether the outcome is still being loaded. */
   readonly isLoading = input(false);
-  /** There is something to do before the way home. */
+  /** Whether the content has a button of its own, which is more important than "Back to Home Page". */
   readonly hasNext = input(false);
 
   ngOnChanges(): void {
@@ -111,7 +111,7 @@ export class Outcome implements OnChanges {
   }
 }
 
-/** Thanks the shopper, by name if that is known. */
+/** Returns a sentence that thanks the shopper, by name if that is known. */
 export function thanksFor(isPickAndGo: boolean, firstName?: string): string {
   const shopping = translate('shopping at {retailerName}').replace('{retailerName}', shopTitle);
   const thanks = `${translate('thank you for')} ${isPickAndGo ? `${translate('using')} Pick & Go` : shopping}`;

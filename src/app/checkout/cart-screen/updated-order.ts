@@ -7,7 +7,7 @@ import { focusHeading } from '../../frame/widgets/focus-heading';
 import { isDelivered } from '../../orders/slot-text';
 import type { OrderSummary } from './order-summary';
 
-/** Says that an order was updated, and what it comes to now. */
+/** Confirms that an order was updated, and shows what it costs now. */
 @Component({
   selector: 'qv-updated-order',
   imports: [AnchorUISref, FILTERS, QvIcon, UISref],
@@ -48,7 +48,7 @@ import type { OrderSummary } from './order-summary';
       color: var(--success);
     }
 
-    /* The text also stands within sentences. */
+    /* The text begins in lower case, because it is also used within sentences. */
     h2::first-letter {
       text-transform: uppercase;
     }
