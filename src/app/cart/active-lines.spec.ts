@@ -5,9 +5,9 @@ import { ActiveLines, SourceLine } from './active-lines';
 
 const sold = { family: { id: 1, categoriesPaths: [[]] } };
 
-it('copies lines that can be had and names the others', () => {
+it('copies the lines whose products are sold, and lists the others in a dialog', () => {
   const { dialog } = createCart();
-  // As it is once the shopper has looked at it.
+  // Set on a product once the shopper has opened it. A function can't be cloned.
   const itemsData = { next: () => undefined };
   const apples = { ...sold, isWeighable: true, weight: 0.5, itemsData };
   const weighed: SourceLine = { product: product(1, {}, apples), quantity: 2 };
@@ -18,7 +18,7 @@ it('copies lines that can be had and names the others', () => {
   expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { lines: ['barcode: 729', ''] } });
 });
 
-it('a case of what is weighed by the piece stays one case', () => {
+it('keeps the number of cases, even if the product is weighed', () => {
   createCart();
   const crate = product(1, { case: { price: 50, items: 6 } }, { ...sold, isWeighable: true, weight: 0.2 });
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: crate, quantity: 2, isCase: true });
@@ -26,15 +26,15 @@ it('a case of what is weighed by the piece stays one case', () => {
 });
 
 it.each([
-  ['as many pieces as were weighed', { quantity: 1.5, weighableProductUnits: 10 }, 10],
-  ['a whole piece of what was ordered by weight', { quantity: 0.3 }, 1],
-])('what is sold by the piece alone by now comes as %s', (_, ordered, pieces) => {
+  ['the ordered number of pieces', { quantity: 1.5, weighableProductUnits: 10 }, 10],
+  ['the ordered weight, rounded up to a whole piece', { quantity: 0.3 }, 1],
+])('if a product is no longer sold by weight, copies %s', (_, ordered, pieces) => {
   createCart();
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: product(1, {}, sold), ...ordered });
   expect(copy.quantity).toBe(pieces);
 });
 
-it('takes all lines of an order in edit', () => {
+it('copies even lines that are no longer sold while an order is being edited', () => {
   const { dialog } = createCart();
   TestBed.inject(OrderEdit).order = { id: 1 };
   expect(TestBed.inject(ActiveLines).getActiveLines({ product: product(4), quantity: 3 })).toHaveLength(1);

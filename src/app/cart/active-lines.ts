@@ -10,7 +10,7 @@ import { inPieces, isUnitsWeighable } from '../product/sale-unit';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
-/** A line of an order or a list that is to go into the cart. */
+/** A line of an order or a list that is about to be added to the cart. */
 export type SourceLine = Partial<
   Pick<
     CartLine,
@@ -25,7 +25,7 @@ export type SourceLine = Partial<
     | 'product'
   >
 > & {
-  /** Units of a product that is weighed; `quantity` is their weight then. */
+  /** The number of units of a weighed product. `quantity` is then their weight. */
   weighableProductUnits?: number;
   name?: string;
   barcode?: string;
@@ -41,18 +41,18 @@ export interface ActiveLinesOptions {
 
 const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
 
-/** Tells lines that can go into the cart from those whose products aren't sold any more, which the shopper is shown. */
+/** Finds out which lines can be added to the cart, and shows the shopper those whose products are no longer sold. */
 @Injectable({ providedIn: 'root' })
 export class ActiveLines {
   private readonly mDesign = inject(MDesign);
   private readonly orders = inject(Orders);
 
-  /** New lines like those that can be had. */
+  /** Returns copies of the lines that can be added to the cart, and shows the others in an alert. */
   getActiveLines(lines: SourceLine | SourceLine[], options?: ActiveLinesOptions): NewLine[] {
     return this.check(lines, options).map(toLine);
   }
 
-  /** Only shows what can't be had; answers the lines that can. */
+  /** Like `getActiveLines`, but returns the original lines. */
   check(lines: SourceLine | SourceLine[], options: ActiveLinesOptions = {}): SourceLine[] {
     const considered = [lines].flat().filter(({ type }) => isConsidered(type, options));
     const active = considered.filter(line => (this.orders.orderInEdit && line.product) || isActive(line));
@@ -79,10 +79,11 @@ function isActive(line: SourceLine): boolean {
   return isPseudo || type !== PRODUCT || isSellable(line) || doNotRemoveTemporarilyMissingItems();
 }
 
-/** A line of the cart with all that the shopper had wished. */
+/** Creates a cart line from a line of an order or a list, with its comments and other wishes. */
 export function toLine(line: SourceLine): NewLine {
   const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
-  // Its lines belong to the cart, and the way to its neighbours to the list in which it was opened.
+  // Leaves out what was stored on the product while it was shown: its cart lines, its replacements, and the list in
+  // which it was opened.
   const {
     singleLine: _single,
     caseLine: _case,
@@ -107,7 +108,7 @@ function quantityOf(line: SourceLine, product: Product): number | undefined {
   return (line.weighableProductUnits ??= Math.round((quantity ?? 0) / product.weight!));
 }
 
-/** A product's name, else what is known of the line. */
+/** Returns the product's name. Without a product, returns what else identifies the line. */
 function describe({ product, name, barcode, productId, retailerProductId }: SourceLine): string {
   if (product) return productName(product);
   return Object.entries({ name, barcode, id: productId ?? retailerProductId })

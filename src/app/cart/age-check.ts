@@ -8,10 +8,12 @@ import { Destination } from '../frame/routing/destination';
 import { Cart } from './cart';
 import type { CartLine } from './types';
 
-/** In place of an age: the question has no answer yet. */
+/** Stored instead of the confirmed age while the age dialog is open. */
 const ASKING = '0';
 
-/** Asks who adds a product for grown-ups how old they are; without a yes it leaves the cart. */
+/**
+ * Asks shoppers to confirm their age when they add an age-restricted product. If they don't, the product is removed.
+ */
 @Injectable({ providedIn: 'root' })
 export class AgeCheck {
   private readonly cart = inject(Cart);
@@ -19,17 +21,20 @@ export class AgeCheck {
   private readonly destination = inject(Destination);
   private readonly events = inject(Events);
 
-  /** One question after another. */
+  /** Settles when the last age dialog has closed. The dialogs open one after another. */
   private questions: Promise<unknown> = Promise.resolve();
 
-  /** Who adds lines and leads to another screen waits for this: leaving would close the question, which is a no. */
+  /**
+   * Settles when the shopper has answered all age dialogs. Await this before opening another screen, because that
+   * closes the dialog, which counts as "no".
+   */
   get answered(): Promise<unknown> {
     return this.questions;
   }
 
   /**
-   * Whoever has a restricted product in the cart already has confirmed it, perhaps on another device, unless the page was left
-   * at the question.
+   * Begins to check lines that are added. For products that are already in the cart, the shopper has confirmed their
+   * age before, perhaps on another device. If the page was closed while the dialog was open, it opens again.
    */
   start(): void {
     const lines = Object.values(this.cart.lines);
@@ -38,7 +43,8 @@ export class AgeCheck {
     if (confirmed === ASKING) this.ask(lines);
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // What the server's cart brings was put in elsewhere. Who orders it here is asked on the way.
+      // Lines from the server's cart were added on another device. Only a shopper in the checkout has to confirm their
+      // age for them.
       const isNew = isSecondTime === undefined;
       if (isNew || this.isOrdering) this.ask(lines, isNew);
     });
@@ -51,7 +57,10 @@ export class AgeCheck {
     return this.destination.isFor('app.cart.checkout.process');
   }
 
-  /** Who waves the question away doesn't put the product in. One that was in the cart before leaves it only by a no. */
+  /**
+   * Opens the age dialog for each line that needs it. If the shopper dismisses the dialog, only a new line is removed.
+   * If they answer "no", any line is.
+   */
   ask(lines: CartLine[], isNew = false): void {
     for (const line of lines) this.questions = this.questions.then(() => this.check(line, isNew));
   }
@@ -59,14 +68,15 @@ export class AgeCheck {
   private async check(line: CartLine, isNew: boolean): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
-    // It may have left the cart while another question was open.
+    // The line may have been removed while the dialog for another line was open.
     if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
     onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
     const options = { clickOutsideToClose: isNew, escapeToClose: isNew };
     const answer = await quietly(this.design.dialog<unknown, boolean>({ load, inputs: { ageLimit }, ...options }));
     if (answer) return onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
-    // "Back" may have closed it with a dialog below, or its code be out of reach: it is asked again before the order.
+    // There is no answer if "back" has closed the dialog, or if its code couldn't be loaded. The line stays, and the
+    // dialog opens again before the order.
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);

@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** A cart with four products, of which the server keeps what it is sent. */
+/** Creates a cart with four products. The server applies the changes that are sent. */
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
   let cartId = 7;
@@ -38,7 +38,7 @@ async function started() {
     void cart.init();
     await pass(2000);
   };
-  /** Each limit is that of another area. */
+  /** Puts the shopper in the area that has this limit. Each limit belongs to another area. */
   const beIn = (deliveryItemsLimit?: number) => {
     Object.assign(TestBed.inject(ChosenArea), { branchAreaId: 100 + (deliveryItemsLimit ?? 0) });
     know({ deliveryItemsLimit });
@@ -48,7 +48,7 @@ async function started() {
     await cart.validateDeliveryItemsLimit();
     await look();
   };
-  /** On another device. */
+  /** Orders the cart on another device. */
   const order = () => {
     findOrder.mockResolvedValue({
       orderId: 1,
@@ -73,7 +73,7 @@ async function started() {
   };
 }
 
-it('what an area doesn’t take of the cart comes back in one that does', async () => {
+it('removes products that exceed the area’s limit, and restores them in an area that accepts them', async () => {
   const { goTo, amounts } = await started();
   await goTo(2);
   expect(amounts()).toEqual([2, 2]);
@@ -83,14 +83,14 @@ it('what an area doesn’t take of the cart comes back in one that does', async 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('the lines that are named go first', async () => {
+it('removes those lines first that the caller gives as the newest', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
   expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
 });
 
-it('so does what another tab has just cut, though this one still had it in the cart', async () => {
+it('restores a product that another tab has removed because of the limit', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);
   const [, , , last] = held.values();
@@ -103,7 +103,7 @@ it('so does what another tab has just cut, though this one still had it in the c
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('as much as before, if another device has put in less of it since; what the shopper has put in again here stays so', async () => {
+it('restores the old quantity of a product that another device has added again, but not of one that was added again here', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -117,7 +117,7 @@ it('as much as before, if another device has put in less of it since; what the s
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('but not into the next cart, nor into each place that becomes free, nor by a look', async () => {
+it('doesn’t restore removed products when another one is deleted, or after the cart was ordered', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -130,7 +130,7 @@ it('but not into the next cart, nor into each place that becomes free, nor by a 
   expect(amounts()).toEqual([]);
 });
 
-it('but not what another device had ordered by then', async () => {
+it('doesn’t restore products that another device has ordered before the area changed', async () => {
   const { goTo, order, amounts } = await started();
   order();
   await goTo(1);
@@ -138,7 +138,7 @@ it('but not what another device had ordered by then', async () => {
   expect(amounts()).toEqual([]);
 });
 
-it('though an order with the same that was in edit meanwhile takes nothing of it away', async () => {
+it('restores removed products even if an edited order with the same products was sent meanwhile', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('though an order with the same that was in edit meanwhile takes nothing of it
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('nor into a cart that was emptied since', async () => {
+it('doesn’t restore removed products after the cart was emptied', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('nor into a cart that was emptied since', async () => {
   expect(amounts()).toEqual([]);
 });
 
-it('nor into another shopper’s, or one that is for an order or the store', async () => {
+it('doesn’t restore removed products in the cart of another shopper, an edited order or the store', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('nor into another shopper’s, or one that is for an order or the store', asy
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('nor into one that is being ordered, where its time is in another area', async () => {
+it('doesn’t restore removed products in the checkout, even if the slot is in another area', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -187,7 +187,7 @@ it('nor into one that is being ordered, where its time is in another area', asyn
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('nor after the logout of a guest who had logged in for the checkout', async () => {
+it('doesn’t restore a guest’s removed products after they have logged in and out again', async () => {
   const { events, goTo, know, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('nor after the logout of a guest who had logged in for the checkout', async (
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('nor once it was ordered without, or weeks later', async () => {
+it('doesn’t restore removed products after an order without them, or after two weeks', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);
@@ -212,7 +212,7 @@ it('nor once it was ordered without, or weeks later', async () => {
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('nor by a tap on what is marked removed, where there is no room', async () => {
+it('a removed product can’t be added again while the area’s limit is reached', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(3);
   const { '40': last } = cart.lines;
@@ -223,7 +223,7 @@ it('nor by a tap on what is marked removed, where there is no room', async () =>
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('what the server’s cart holds stays, though the area takes less', async () => {
+it('keeps all lines of the server’s cart after the start, even if they exceed the area’s limit', async () => {
   const { cart } = createCart({
     locals: { deliveryItemsLimit: 2 },
     answer: async () => ({ cart: { id: 7, lines: ids.map(line) } }),

@@ -13,16 +13,17 @@ import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
 
-/** What an area didn't take of the shopper's own cart. */
+/** Lines that were removed from the shopper's own cart, because an area accepts only a limited number. */
 interface Cut {
-  /** None for a guest's, which goes along into their login. */
+  /** Missing if a guest's lines were removed. They are still restored after the guest has logged in. */
   userId?: number | null;
   lines: Record<string, ServerCartLine>;
 }
 
 /**
- * Some areas take only so many products. The limit holds for what the shopper puts in there, and for the cart that they
- * bring along: what has to stay behind comes back once they choose an area that takes it, unless they order without.
+ * Some areas accept only a limited number of product lines. Marks the newest lines as removed if the shopper adds too
+ * many, or switches to such an area with too many. Lines that were removed because of a switch are restored in the next
+ * area that accepts them, unless the shopper has ordered without them.
  */
 @Injectable({ providedIn: 'root' })
 export class AreaLimit {
@@ -31,20 +32,21 @@ export class AreaLimit {
   private readonly held = inject(CartLines);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
-  /** Lines that were put in since it was last seen to how many the area takes. */
+  /** Lines that were added since the limit was last checked. */
   private readonly newest: CartLine[] = [];
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // What the server's cart or a placed order brings was there before.
+      // Only checks lines that were added here just now, not those from the server's cart or a placed order.
       if (isSecondTime === undefined) void this.heed(lines);
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
-    // Who orders without them has heard of that.
+    // A shopper who orders without the removed lines doesn't get them back, because the app has told them about the
+    // removal.
     for (const isOrdered of ['checkout', 'cart.ordered'] as const) this.events.on(isOrdered, () => this.forget());
     this.events.on('logout', () => {
-      // What a guest has taken along into the login goes with it.
+      // Deletes the lines that were removed before this shopper logged in. They would be restored for the next guest.
       if (!this.cut.userId) this.keep({});
     });
   }
@@ -53,7 +55,7 @@ export class AreaLimit {
     return (await this.held.locals()).deliveryItemsLimit ?? Infinity;
   }
 
-  /** Marks those of the lines removed that are too many. */
+  /** Call this when lines are added. Marks those as removed that exceed the area's limit. */
   async heed(lines: CartLine[]): Promise<void> {
     this.newest.push(...lines);
     const limit = await this.limit();
@@ -62,12 +64,15 @@ export class AreaLimit {
     this.heedWish(newest);
   }
 
-  /** What the shopper has put in again here, or as much of it as they have chosen, is what they want. */
+  /** Forgets removed lines that the shopper has added again here. The quantity that they have chosen now stays. */
   private heedWish(lines: CartLine[]): void {
     for (const { id, quantity } of lines) if (quantity && this.cut.lines[id]) this.forget(id);
   }
 
-  /** The shopper has chosen another area, for which the cart is checked; `extra` lines count as newest. */
+  /**
+   * Call this when the shopper has chosen another area. Restores removed lines if there is room, and removes the newest
+   * lines if there are too many. `extra` lines count as the newest.
+   */
   async follow(extra?: CartLine[]): Promise<void> {
     const limit = await this.limit();
     if (this.isOwnCart) this.bringBack(limit);
@@ -78,12 +83,14 @@ export class AreaLimit {
     void this.sync.save();
   }
 
-  /** The shopper doesn't want that line any more; without a key, none of the cart. */
+  /** Forgets the removed line with this key, so that it isn't restored. Without a key, forgets all removed lines. */
   forget(key?: string): void {
     this.leave(Object.fromEntries(Object.entries(this.cut.lines).filter(([each]) => key && each !== key)));
   }
 
-  /** No more of it is wanted. What becomes of an order in edit says nothing about that. */
+  /**
+   * Stores which removed lines may still be restored. Changes in a cart for an order being edited don't affect them.
+   */
   private leave(lines: Cut['lines']): void {
     if (this.isOwnCart) this.keep(lines);
   }
@@ -96,9 +103,12 @@ export class AreaLimit {
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
-  /** As much as there is room for. Of what others have put in again there is no less than before. */
+  /**
+   * Restores as many removed lines as the area accepts. If another device has added a product again, it gets at least
+   * the old quantity.
+   */
   private bringBack(limit: number): void {
-    // Express delivery takes only some products.
+    // Express delivery accepts only some products, so nothing is restored there.
     if (this.delivery.isExpress || !this.server.changes.isRead) return;
     const { byKey, all } = this.held;
     let room = limit - all.filter(isActiveProductLine).length;
@@ -124,7 +134,10 @@ export class AreaLimit {
     void this.sync.save({ affectedLines });
   }
 
-  /** The cart isn't for an order in edit, nor for what is packed in the store. */
+  /**
+   * Whether this is the shopper's own cart, not one for an order being edited or for products that are packed in the
+   * store.
+   */
   private get isOwnCart(): boolean {
     return !this.server.editOrderId && isOwnCart(this.server.cartId);
   }
@@ -133,7 +146,7 @@ export class AreaLimit {
     return this.held.latest?.userId;
   }
 
-  /** What is another shopper's stays theirs. */
+  /** The removed lines that are stored on the device, unless they belong to another shopper. */
   private get cut(): Cut {
     const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
     return [null, undefined, this.userId].includes(cut.userId) ? cut : { lines: {} };

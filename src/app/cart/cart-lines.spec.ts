@@ -8,7 +8,7 @@ import { markStock } from './stock';
 
 const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
 
-it('keeps units, cases, free texts and the delivery line apart, products first and by number', async () => {
+it('has separate lines for units, cases, free texts and the delivery, with products first', async () => {
   const { cart } = createCart();
   const text = (id: string) => ({ product: { id }, isPseudo: true });
   const delivery = { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY };
@@ -17,7 +17,7 @@ it('keeps units, cases, free texts and the delivery line apart, products first a
   expect(Object.keys(cart.lines)).toEqual(['570', '571', '1000', 'milk0', '-10', '~570', '~~570']);
 });
 
-it('adds up what is added', async () => {
+it('adding a product again increases its quantity, but that of a coupon stays 1', async () => {
   const { cart } = createCart();
   const [milk, coupon] = [product(1), product(2)];
   await cart.addLine({ product: milk });
@@ -30,10 +30,10 @@ it('adds up what is added', async () => {
 
 describe('a changed quantity', () => {
   it.each([
-    ['more than fits', product(1), 2_000_000, 999_999],
-    ['more than the product allows', product(1, {}, { quantityLimit: 5 }), 9, 5],
-    ['no number', product(1), NaN, undefined],
-    ['none', product(1), 0, undefined],
+    ['is reduced to the maximum of a line', product(1), 2_000_000, 999_999],
+    ['is reduced to the limit of the product', product(1, {}, { quantityLimit: 5 }), 9, 5],
+    ['deletes the line if it isn’t a number', product(1), NaN, undefined],
+    ['deletes the line if it is 0', product(1), 0, undefined],
   ])('%s', async (_name, of, typed, expected) => {
     const { cart } = createCart();
     const line = (await cart.addLine({ product: of }))!;
@@ -42,7 +42,7 @@ describe('a changed quantity', () => {
     expect(cart.lines['10']?.quantity).toBe(expected);
   });
 
-  it('steps by weight without the noise of fractions', async () => {
+  it('has no rounding errors after several steps of a weight', async () => {
     const { cart } = createCart();
     const line = (await cart.addLine({ product: weighed({ unitResolution: 0.1 }), quantity: 0.1 }))!;
     cart.plusQuantity(line);
@@ -53,7 +53,7 @@ describe('a changed quantity', () => {
   });
 });
 
-it('a first removal leaves the line to be seen, free of charge; "+" brings it back, a second removal deletes it', async () => {
+it('the first removal only marks a line, which costs nothing and can be restored; a second removal deletes it', async () => {
   const { cart } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 4 }))!;
   cart.removeLine(line);
@@ -76,10 +76,10 @@ it('a first removal leaves the line to be seen, free of charge; "+" brings it ba
 });
 
 it.each([
-  ['as listed', {}, {}, 15],
-  ['with tax on top', { taxAmount: 0.2 }, {}, 16],
-  ['that a special brings free', {}, { totalGifts: 5 }, 10],
-])('a delivery %s is in what the cart costs', async (_name, branch, gifts, expected) => {
+  ['the delivery fee', {}, {}, 15],
+  ['the delivery fee with its tax', { taxAmount: 0.2 }, {}, 16],
+  ['no delivery fee if a special makes the delivery free', {}, { totalGifts: 5 }, 10],
+])('the price of the cart includes %s', async (_name, branch, gifts, expected) => {
   const fee = {
     retailerProductId: 900,
     type: CART_LINE_TYPES.DELIVERY,
@@ -96,7 +96,7 @@ it.each([
   expect(priceWithFee(cart)).toBe(expected);
 });
 
-it('over the area’s limit what was just put in leaves the cart, and nothing else', async () => {
+it('removes only the product that was just added if it exceeds the area’s limit', async () => {
   const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
   await cart.addLines([{ product: product(10) }, { product: product(20) }]);
   const [first] = await cart.addLines([{ product: product(30) }]);
@@ -108,7 +108,7 @@ it('over the area’s limit what was just put in leaves the cart, and nothing el
   expect(told.filter(([name]) => name === 'cart.lines.deliveryItemsLimit')).toHaveLength(2);
 });
 
-it('a product knows its lines and how it is sold', async () => {
+it('links a product to its lines, and sets whether it is sold by unit or by weight', async () => {
   const both = { productDisplayModeId: 3, isWeighable: true, weight: 0.5 };
   const { cart } = createCart();
   const tile = cart.getProduct(product(1, {}, both));
@@ -116,7 +116,7 @@ it('a product knows its lines and how it is sold', async () => {
   const single = (await cart.addLine({ product: product(1, {}, both) }, 'Weight'))!;
   const box = (await cart.addLine({ product: product(1, {}, both), isCase: true }))!;
   expect(tile).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
-  // As the server has it.
+  // A response from the server may set these.
   single.soldBy = 'Unit';
   box.soldBy = 'Weight';
   cart.getProduct(tile);
@@ -132,25 +132,25 @@ it.each([
   [{ settings: {} }, 'Unit'],
   [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
   [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
-])('the retailer %o sells by %s', (retailer, soldBy) => {
+])('with the retailer %o, a product that is sold both ways is counted by %s at first', (retailer, soldBy) => {
   const { cart } = createCart({ config: { retailer } });
   const mixed = product(1, {}, { productDisplayModeId: 3, isWeighable: true, weight: 0.5 });
   expect(cart.getProduct(mixed).soldBy).toBe(soldBy);
 });
 
-it('a line is there at once, however late the shopper’s record comes', async () => {
+it('adds and prices a line at once, even if the shopper’s account is still loading', async () => {
   const { cart, getLocals } = createCart();
   getLocals.mockReturnValue(new Promise(() => undefined));
   void cart.addLine({ product: product(1, { regularPrice: 5 }) });
   const { '10': line } = cart.lines;
   expect([line.quantity, cart.total.finalPriceForView]).toEqual([1, 5]);
-  // As the stepper does with the next tap.
+  // The stepper does this at every tap.
   line.quantity = 2;
   cart.preview(line);
   expect(cart.total.finalPriceForView).toBe(10);
 });
 
-it('a failure of the settings stops only the line that waited for them', async () => {
+it('if the settings can’t be loaded, only the line that needed them isn’t added', async () => {
   const { cart, getLocals } = createCart({ config: { retailer: undefined } });
   getLocals.mockRejectedValueOnce('offline');
   await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
@@ -158,11 +158,11 @@ it('a failure of the settings stops only the line that waited for them', async (
   expect(Object.keys(cart.lines)).toEqual(['20']);
 });
 
-describe('what was heard last of a product’s stock holds', () => {
+describe('the latest availability of a product', () => {
   const family = { id: 1, categoriesPaths: [[]] };
   const record = (isOutOfStock: boolean) => product(1, { isOutOfStock }, { family });
 
-  it('in the cart, when a list shows it', async () => {
+  it('is applied to the cart when a list shows the product', async () => {
     const { cart } = createCart();
     const line = (await cart.addLine({ product: record(true) }))!;
     markStock([line]);
@@ -172,7 +172,7 @@ describe('what was heard last of a product’s stock holds', () => {
     expect(cart.total.finalPriceForView).toBe(10);
   });
 
-  it('in a list, when the cart has it from the server; unless they are about two branches', async () => {
+  it('is applied to a list when the cart is read, unless the list is from another branch', async () => {
     vi.useFakeTimers();
     const retailerProductId = 1;
     const answer = async () => ({

@@ -14,19 +14,22 @@ import { followStock, markStock } from './stock';
 import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
-/** What the cart must know of the retailer, the shopper and the screen; asked for afresh each time. */
+/**
+ * Returns what the cart has to know about the retailer, the shopper and the current screen. Not cached, because it
+ * changes.
+ */
 export const GET_LOCALS = hook<() => Promise<CartLocals>>('getLocals of Cart');
 
-/** No line holds more. */
+/** The maximum quantity of a line. */
 export const MOST = 999_999;
 
 export interface PutOptions {
   soldBy?: SoldBy | null;
-  /** How much of it counts already, though the line isn't here yet. */
+  /** The quantity that the shopper has already added, if the line isn't shown here yet. */
   before?: number;
 }
 
-/** The lines of the cart, what each costs and what they add up to. */
+/** The lines of the cart, with their prices and totals. */
 @Injectable({ providedIn: 'root' })
 export class CartLines {
   private readonly chosen = inject(ChosenArea);
@@ -34,22 +37,28 @@ export class CartLines {
   private readonly events = inject(Events);
   private readonly getLocals = inject(GET_LOCALS);
 
-  /** By line key. Whole numbers come first, ascending, then the others as they were added; sums and sends follow it. */
+  /**
+   * The lines by their keys. JavaScript sorts integer keys first, in ascending order, then the others in the order of
+   * adding. Totals and requests use this order.
+   */
   readonly byKey: Record<string, CartLine> = {};
   total: CartTotals = emptyTotals();
-  /** What the shopper's pass grants. */
+  /** The discount of the shopper's multi-pass. */
   multiPass: MultiPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
-  /** The settings as they were last. */
+  /** The settings that `locals()` returned last. */
   latest?: CartLocals;
   private nextSort = 0;
   private lastAsked: Promise<unknown> = Promise.resolve();
   private toPrice?: CartLine[];
-  /** The records of products that are shown somewhere, by id. One that nobody holds any more goes by itself. */
+  /**
+   * The objects of all products that are shown, by product id. The references are weak, so that unused objects can be
+   * garbage-collected.
+   */
   private readonly shown = new Map<Product['id'], WeakRef<Product>[]>();
 
   constructor() {
-    // Wherever a product is shown, it knows its lines.
+    // Updates the links from products to their lines, wherever the products are shown.
     const follow = ({ lines }: { lines: CartLine[] }) => {
       for (const { id } of this.getProducts(lines)) this.shownAs(id).forEach(product => this.getProduct(product));
     };
@@ -61,17 +70,17 @@ export class CartLines {
     return Object.values(this.byKey);
   }
 
-  /** The lines that aren't marked removed. */
+  /** Returns the lines that aren't marked as removed. */
   getLines(): CartLine[] {
     return this.all.filter(line => !line.removed);
   }
 
-  /** The product's line, counting cases or units as the shopper chose on the tile. */
+  /** Returns the product's line that counts cases or single units, whichever the shopper has chosen on the tile. */
   getProductLine(product: Product): CartLine | undefined {
     return product.isCaseMode ? product.caseLine : product.singleLine;
   }
 
-  /** Lets a line in, or adds its quantity to the one with the same key. */
+  /** Adds a line, or adds its quantity to the existing line with the same key. */
   put(incoming: NewLine, locals: CartLocals, { soldBy, before = 0 }: PutOptions = {}): CartLine {
     const key = keyByLine(incoming);
     const quantity = incoming.quantity || quantityInterval(incoming, soldBy);
@@ -108,14 +117,17 @@ export class CartLines {
     line.oldQuantity = line.quantity;
   }
 
-  /** Takes in a quantity above 0 that was set on a line; one that was marked removed is back with it. */
+  /**
+   * Call this after setting the quantity of a line to more than 0. Applies the limits, and restores a line that was
+   * marked as removed.
+   */
   change(line: CartLine): void {
     if (line.removed) this.bringBack(line);
     else this.limit(line);
     this.events.emit('cart.lines.quantityChanged', { lines: [line] });
   }
 
-  /** No more than the product allows, or fits. */
+  /** Reduces the quantity to the product's limit, or to `MOST`. */
   limit(line: CartLine): void {
     line.quantity = Math.min(line.quantity, MOST);
     const { quantityLimit } = line.product;
@@ -124,7 +136,7 @@ export class CartLines {
     this.events.emit('cart.lines.quantityLimit', { line });
   }
 
-  /** Leaves the lines to be seen, free of charge, until they are deleted or come back. */
+  /** Marks lines as removed. They stay visible and cost nothing, until they are deleted or restored. */
   mark(lines: CartLine[]): void {
     for (const line of lines) {
       empty(line);
@@ -133,7 +145,7 @@ export class CartLines {
     if (lines.length) this.events.emit('cart.lines.quantityChanged', { lines });
   }
 
-  /** Takes the lines out for good. */
+  /** Deletes the lines, and sets their quantities to 0. */
   delete(lines: CartLine[]): void {
     for (const line of lines) {
       empty(line);
@@ -142,13 +154,13 @@ export class CartLines {
     this.drop(lines);
   }
 
-  /** Lines that aren't the cart's after all, with what they held. */
+  /** Deletes the lines, but keeps their quantities. */
   drop(lines: CartLine[]): void {
     for (const line of lines) delete this.byKey[keyByLine(line)];
     if (lines.length) this.events.emit('cart.lines.remove', { lines });
   }
 
-  /** The line of a coupon that the server now knows by another id. */
+  /** Gives the line of a coupon another key, because the server has given the coupon another id. */
   rename(old: string, key: string): void {
     const { [old]: line } = this.byKey;
     if (!line) return;
@@ -157,8 +169,8 @@ export class CartLines {
   }
 
   /**
-   * Decides how the product is sold and links it to its lines, in place. To be called for every product that is shown: it
-   * is linked anew whenever its lines are added or removed.
+   * Sets on the product whether it is sold by unit or by weight, and links it to its lines in the cart. Call this for
+   * every product that is shown. After that, the links are updated whenever its lines are added or deleted.
    */
   getProduct(product: Product): Product {
     if (product.id === undefined) return product;
@@ -171,7 +183,7 @@ export class CartLines {
     const isPseudo = typeof product.id === 'string';
     const single = this.byKey[lineKey(product.id, false, isPseudo)];
     const box = this.byKey[lineKey(product.id, true, isPseudo)];
-    // A case is a case, however its product is sold singly.
+    // Ignores the line for cases, because only single units can be sold by weight.
     let soldBy = single?.soldBy || product.soldBy;
     if (!soldBy && !single && product.productDisplayModeId && isUnitsWeighable(product))
       soldBy = this.defaultSoldBy(product);
@@ -187,14 +199,14 @@ export class CartLines {
     return product;
   }
 
-  /** `getProduct` for products, or for the products of lines; of the cart's own when none are given. */
+  /** Calls `getProduct` for these products or the products of these lines, or for those of the whole cart. */
   getProducts(items: (Product | { product: Product })[] = this.getLines()): Product[] {
     return items.map(item => this.getProduct('product' in item ? item.product : item));
   }
 
-  /** What was heard last of a product's stock holds wherever it is shown, and for its lines. */
+  /** Applies the latest availability of a product wherever the product is shown, and to its lines. */
   tellStock(product: Product): void {
-    // The cart is of the shopper's own branch, also while they look at what another one has.
+    // If the shopper only visits this branch, its stock doesn't matter for the cart, which is for their own branch.
     if (this.chosen.isVisiting) return;
     const changed = this.shownAs(product.id!).filter(each => each !== product && followStock(each, product));
     const lines = this.all.filter(line => changed.includes(line.product));
@@ -212,7 +224,7 @@ export class CartLines {
     return listedAs(product);
   }
 
-  /** Rejects with the cart's amount when it is below the minimum. */
+  /** Rejects with the price of the cart if it is below the minimum. */
   async validateMinimumCost(minimum: unknown, withoutPromotionProducts?: boolean): Promise<void> {
     const { priceWithoutPromotionProductsForView, finalPriceForView } = this.total;
     const amount = withoutPromotionProducts ? priceWithoutPromotionProductsForView : finalPriceForView;
@@ -220,7 +232,7 @@ export class CartLines {
     if (roundCurrency(amount) < roundCurrency(least)) throw amount;
   }
 
-  /** The newest product lines that are more than `limit`; `extra` ones count as newest. */
+  /** Returns the newest product lines if there are more than `limit`. `extra` lines count as the newest. */
   excess(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);
     const newestFirst = [...active, ...extra].reverse().filter(isActiveProductLine);
@@ -228,7 +240,10 @@ export class CartLines {
     return [...keys].slice(0, Math.max(active.length - limit, 0)).map(key => this.byKey[key]);
   }
 
-  /** Enough to price a line for a moment, though the shopper's record is still being read. */
+  /**
+   * The cached settings. As long as there are none, those of the retailer are enough to show a price until the
+   * shopper's account is loaded.
+   */
   get atHand(): CartLocals | undefined {
     const { language, retailer } = this.config;
     if (this.latest || !retailer) return this.latest;
@@ -236,7 +251,7 @@ export class CartLines {
     return { includeTaxInPrice, isRegularPriceWithTax, loyaltyClubIds: null, userId: null, languageId: language.id };
   }
 
-  /** The settings, for one caller after another; a failure fails its own caller only. */
+  /** Returns the current settings. Several calls are resolved in their order. If one fails, the others still work. */
   locals(): Promise<CartLocals> {
     const before = this.lastAsked;
     const locals = (async () => {
@@ -248,7 +263,10 @@ export class CartLines {
     return locals;
   }
 
-  /** Prices lines without their promotions, which the server's answer brings back, and adds up. */
+  /**
+   * Calculates the prices of these lines, and the totals. Removes promotions, because the server's next response
+   * contains them.
+   */
   price(lines: CartLine[], locals: CartLocals): void {
     for (const line of lines) {
       clearGifts(line);
@@ -257,7 +275,7 @@ export class CartLines {
     this.addUp(locals);
   }
 
-  /** The same once the settings are known, for all that wait for them together. */
+  /** Like `price`, but waits for the settings. The lines of several calls are priced together. */
   priceSoon(lines: CartLine[]): void {
     if (this.toPrice) return void this.toPrice.push(...lines);
     const toPrice = (this.toPrice = [...lines]);
@@ -268,13 +286,13 @@ export class CartLines {
     this.locals().then(price, () => price());
   }
 
-  /** The same at once, with the settings that are at hand. */
+  /** Like `price`, but at once, with cached settings. */
   preview(line: CartLine): void {
     const { atHand } = this;
     if (atHand) this.price([line], atHand);
   }
 
-  /** Adds up afresh. Until the settings arrive the last totals stay, marked as being calculated. */
+  /** Calculates the totals. While the settings are loading, the old totals stay, marked as being calculated. */
   async calculate(): Promise<void> {
     this.total = { ...this.total, calculating: true };
     this.addUp(await this.locals());
@@ -294,14 +312,14 @@ export class CartLines {
   }
 }
 
-/** What the shopper chose with an addition holds for the line. */
+/** Applies the product property and the comment of an added product to its existing line. An existing comment stays. */
 function heedWishes(line: CartLine, { productPropertyValue: value, productPropertyValueId, comments }: NewLine): void {
   const id = productPropertyValueId ?? value?.id;
   if (id) Object.assign(line, { productPropertyValue: value, productPropertyValueId: id });
   line.comments ||= comments;
 }
 
-/** Nothing of it is charged. */
+/** Resets a line, so that it costs nothing. */
 function empty(line: CartLine): void {
   Object.assign(line, { quantity: 0, comments: '' });
   clearGifts(line);

@@ -3,7 +3,7 @@ import { whatFailed } from '../frame/api/outage';
 import { TranslatePipe } from '../frame/filters/translate';
 import { CartSync } from './sync/cart-sync';
 
-/** Says that the cart can't be had for a while, where something waits for it. */
+/** Tells the shopper that the cart can't be reached, with a button to retry. For screens that wait for the cart. */
 @Component({
   selector: 'cart-unreachable',
   imports: [TranslatePipe],

@@ -8,7 +8,7 @@ import type { NewLine } from './types';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
-it('two quick first products bring one line for their delivery, a direct call one more', async () => {
+it('adds one delivery fee with the first products, and one more when the caller asks for it', async () => {
   const { cart } = createCart();
   cart.addProduct(product(1));
   cart.addProduct(product(2));
@@ -20,7 +20,7 @@ it('two quick first products bring one line for their delivery, a direct call on
   expect(cart.totalLinesWithoutCoupon()).toBe(2);
 });
 
-it('a cart that is emptied at once begins anew, with its own delivery', async () => {
+it('adds a new delivery fee with the first product after the cart was emptied', async () => {
   const { cart } = createCart();
   cart.addProduct(product(1));
   void cart.clear();
@@ -29,7 +29,7 @@ it('a cart that is emptied at once begins anew, with its own delivery', async ()
   expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
 });
 
-it('what another device has changed is sent anew as it is by now', async () => {
+it('forceUpdate sends the quantities that another device has changed as they are now', async () => {
   let quantity = 1;
   localStorage.setItem('serverCartId', '7');
   const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity, product: product(1) }] } });
@@ -73,7 +73,7 @@ describe('a limit of 6 heavy packages', () => {
     localStorage.clear();
   });
 
-  it('holds for a new quantity, and tells which lines alone are too much', async () => {
+  it('applies to changed quantities, and finds lines that exceed it on their own', async () => {
     const { cart } = createCart(heavy());
     const line = (await cart.addLine({ product: product(1), quantity: 6 }))!;
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
@@ -86,7 +86,7 @@ describe('a limit of 6 heavy packages', () => {
   });
 });
 
-it('groups lines by category, in the order of the tree', async () => {
+it('groups lines by category, in the order of the category tree', async () => {
   const of = (id: number, category: number) =>
     product(id, {}, { family: { id, categories: [{ id: category, names: { 2: `C${category}` } }] } });
   const { cart } = createCart({ config: { tree: { categories: [{ id: 30 }, { id: 15 }] } } });
@@ -113,7 +113,7 @@ describe('a shopper on credit', () => {
     [20, 0, false],
     [3, 17, false],
     [3, 16, true],
-  ])('with %d left, and %d taken by the order in edit, for a cart of 20', async (left, totalAmount, limited) => {
+  ])('with %d left and an edited order of %d can’t afford a cart of 20: %s', async (left, totalAmount, limited) => {
     const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
     const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
@@ -126,7 +126,7 @@ describe('a shopper on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('reads what to take out so that the delivery is paid, too', async () => {
+  it('sees a cart total that includes the delivery fee', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
@@ -138,7 +138,7 @@ describe('a shopper on credit', () => {
   });
 });
 
-it('offers replacements and takes the missing product out once one is in the cart', async () => {
+it('loads replacements for a product, and removes it once a replacement is in the cart', async () => {
   const { cart, replacements } = createCart({
     config: { retailer: { settings: { enablePersonalReplacement: true } } },
   });
@@ -176,22 +176,16 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     { quantity: 15, soldBy: 'Unit' },
   ],
   [
-    '6 pieces of 200 g are 1.2 kg, in the steps of half a kilogram 1',
+    '6 pieces of 200 g are 1.2 kg, rounded to 1 kg in steps of 500 g',
     product(1, {}, either),
     { quantity: 6, soldBy: 'Unit' },
     product(2, {}, kilos),
     { quantity: 1 },
   ],
-  [
-    'of 6 that have no weight it can only be one step',
-    product(1),
-    { quantity: 6 },
-    product(2, {}, kilos),
-    { quantity: 0.5 },
-  ],
+  ['6 pieces of unknown weight become one step', product(1), { quantity: 6 }, product(2, {}, kilos), { quantity: 0.5 }],
   ['1.5 kg are 3 packs of 500 g', product(1, {}, kilos), { quantity: 1.5 }, product(2, {}, pack), { quantity: 3 }],
   ['3 packs of 500 g are 1.5 kg', product(1, {}, pack), { quantity: 3 }, product(2, {}, kilos), { quantity: 1.5 }],
-  ['2 cases of 6 are 12', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
+  ['2 cases of 6 are 12 pieces', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
   [
     '2 cases are 2 cases',
     product(1, sixpack),
@@ -199,7 +193,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     product(2, sixpack, { isCaseMode: true }),
     { quantity: 2, isCase: true },
   ],
-])('a replacement comes in the same amount: %s', async (_name, missing, line, other, expected) => {
+])('adds a replacement in the quantity of the missing product: %s', async (_name, missing, line, other, expected) => {
   const { cart } = createCart({ config: { defaultWeightUnitNames: { 2: 'kg' } } });
   missing.isCaseMode = line.isCase;
   await cart.addLine({ ...line, product: missing }, line.soldBy);
@@ -209,20 +203,20 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
   expect(replaced).toMatchObject({ product: { id: 2 }, ...expected });
 });
 
-it('what is chosen and said with an addition holds for the line that is there', async () => {
+it('applies the property and comment of an added product to its existing line', async () => {
   const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
   const { cart, requests } = createCart();
   const chicken = product(1);
   const line = (await cart.addLine({ product: chicken, ...value(1) }))!;
   cart.removeLine(line);
   await cart.addLine({ product: chicken, ...value(2), comments: 'Thin' });
-  // Another one, without a word.
+  // One more without a comment. The first comment stays.
   await cart.addLine({ product: chicken });
   await cart.init();
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 2, productPropertyValueId: 2, comments: 'Thin' }]);
 });
 
-it('what the shopper described stays under its category after a reload', async () => {
+it('a free text is still in its category after a reload', async () => {
   const categoryNames = { 2: 'Bakery' };
   const from = { text: 'Challah', isPseudo: true, quantity: 0.5, categoryId: 30, categoryNames };
   const { cart } = createCart({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [from] } }) });
@@ -231,7 +225,7 @@ it('what the shopper described stays under its category after a reload', async (
   localStorage.clear();
 });
 
-it('a comment counts for what is left of its product when another device orders the cart while it is typed', async () => {
+it('if another device orders the cart while a comment is typed, the comment goes to the rest of the product', async () => {
   const { cart, dialog } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 3 }))!;
   dialog.mockImplementation(async () => {

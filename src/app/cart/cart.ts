@@ -39,8 +39,8 @@ import type {
 } from './types';
 
 /**
- * The shopper's cart, as all of the shop sees it: `CartLines` holds its lines, `CartSync` keeps them in step with the
- * server, and what the shopper does to them goes through here, by the retailer's rules.
+ * The shopper's cart, as the rest of the app uses it. `CartLines` contains its lines, and `CartSync` keeps them in sync
+ * with the server. The shopper's changes go through this class, which applies the retailer's rules.
  */
 @Injectable({ providedIn: 'root' })
 export class Cart {
@@ -57,13 +57,13 @@ export class Cart {
   private readonly replacements = inject(Replacements);
   private readonly user = inject(User);
 
-  /** By line key. */
+  /** The lines by their keys (see `lineKey`). */
   readonly lines = this.held.byKey;
-  /** Products whose line the server just confirmed. */
+  /** By product id: products whose line the server has confirmed in the last few seconds. */
   readonly changedProducts = this.server.changedProducts;
-  /** What the order-update dialog is to show. */
+  /** What won't be available at the chosen delivery time. Shown when the shopper updates an order. */
   irreSalesData: IrrelevantSalesResult | null = null;
-  /** The coupon of a typed code is being looked up. */
+  /** Whether the coupon for an entered code is being looked up. */
   isAddingCoupon = false;
 
   constructor() {
@@ -83,7 +83,7 @@ export class Cart {
     return this.server.cartId;
   }
 
-  /** The order that the cart edits. */
+  /** The id of the placed order that is being edited in this cart. */
   get editOrderId(): number | null {
     return this.server.editOrderId;
   }
@@ -104,29 +104,32 @@ export class Cart {
     return this.server.timeTravel;
   }
 
-  /** What the server's cart holds is known. */
+  /** Whether the server's cart has been read. */
   get isRead(): boolean {
     return this.sync.changes.isRead;
   }
 
-  /** No request is under way, and the last one was taken. */
+  /**
+   * Whether no request is in progress, and none has failed since the last success. Changes may still be waiting to be
+   * sent.
+   */
   get sendingSucceeded(): boolean {
     return this.sync.sendingSucceeded;
   }
 
-  /** No request is under way, nor follows by itself as after an outage. */
+  /** Whether no request is in progress, and no retry is scheduled. */
   get isAtRest(): boolean {
     return this.sync.isAtRest;
   }
 
-  /** The server knows the cart as it is here. */
+  /** Whether the server has the cart as it is here. */
   get isInStep(): boolean {
     return this.sync.isInStep;
   }
 
-  /** Sends the changes in a moment, together with those that follow. */
+  /** Sends the changes half a second after the last call. */
   readonly save = (options?: SaveOptions) => this.sync.save(options);
-  /** Sends them now. Without any it asks for the cart as the server has it. */
+  /** Sends the changes now. Without changes, only reads the server's cart. */
   readonly init = (options?: SendOptions) => this.sync.init(options);
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
@@ -139,7 +142,10 @@ export class Cart {
   readonly getProductLine = (product: Product) => this.held.getProductLine(product);
   readonly getProduct = (product: Product) => this.held.getProduct(product);
   readonly getProducts = (items?: (Product | { product: Product })[]) => this.held.getProducts(items);
-  /** For products that a screen begins to show: also finds what there is in place of those that are out of stock. */
+  /**
+   * Call this for the products that a screen shows. Like `getProducts`, but also loads replacements for those that are
+   * out of stock.
+   */
   readonly showProducts = (items: (Product | { product: Product })[]) => {
     const products = this.getProducts(items);
     void this.replacements.injectSuggestionsForProducts(products);
@@ -148,7 +154,7 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
-  /** What is here is kept out of an order that another device edits in the server's cart. */
+  /** Whether the lines here are kept separate from an order that another device edits in the server's cart. */
   get isApart(): boolean {
     return this.sync.changes.isApart;
   }
@@ -157,13 +163,16 @@ export class Cart {
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
-  /** The server prices the cart for that date; without one, for today. */
+  /** Sets the date for which the server prices the cart from the next request on. Without a value, that is today. */
   setTimeTravel(value?: Partial<TimeTravel> | null): void {
     const { timeTravel } = this.server;
     this.server.timeTravel = value ? ({ ...timeTravel, ...value } as TimeTravel) : undefined;
   }
 
-  /** Adds a line, or its quantity to the line of the same product. Answers none if the cart was emptied meanwhile. */
+  /**
+   * Adds a line, or adds its quantity to the existing line of the same product. Returns undefined if the cart was
+   * emptied meanwhile.
+   */
   async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
     const { source } = line;
     const [added] = await this.add([{ line, soldBy }], options, { source });
@@ -186,7 +195,7 @@ export class Cart {
   ): Promise<CartLine[]> {
     const { timesEmptied } = this.sync;
     if (wanted.some(({ line }) => !isFee(line))) this.fees.bring();
-    // A tap shows at once. The request that follows prices afresh.
+    // Uses cached settings if possible, so that a tap has an effect at once. The next request updates the prices.
     const locals = this.held.atHand ?? (await this.held.locals());
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
@@ -199,7 +208,7 @@ export class Cart {
     return lines;
   }
 
-  /** Adds a product from its tile, unless that passes a limit of heavy packages, which the shopper is told. */
+  /** Adds a product from its tile. If that would exceed a limit for heavy packages, shows a dialog instead. */
   addProduct(product: Product, options: AddOptions = {}): void {
     const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
@@ -210,13 +219,13 @@ export class Cart {
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
   }
 
-  /** Adds the line that charges for delivery to the shopper's area, or one more. */
+  /** Adds the delivery fee for the shopper's area. If the cart already has that line, increases its quantity. */
   addDeliveryFeeLineIfNeeded(): void {
     const line = this.fees.lineOfArea();
     if (line) void this.addLine(line);
   }
 
-  /** Adds the coupon of a typed code. Without an answer the code isn't done with. */
+  /** Adds the coupon for a code that the shopper has entered. Returns undefined if the code couldn't be checked. */
   async addCoupon(typed = '', source = 'Coupon'): Promise<CouponAnswer | undefined> {
     const code = typed.trim();
     if (!code || this.isAddingCoupon) return undefined;
@@ -229,14 +238,20 @@ export class Cart {
     }
   }
 
-  /** Whether the cart costs more than the shopper's credit, which the shopper is told then; "OK" leads to `stateName`. */
+  /**
+   * Returns whether the cart costs more than the shopper's credit. If so, opens a dialog whose button leads to the
+   * screen `stateName`.
+   */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.user.isCreditCustomer) return false;
     const { Credit } = await insistAloud(this.injector, () => import('./credit'));
     return this.injector.get(Credit).isExceeded(withFees, stateName);
   }
 
-  /** Takes in the quantity that was set on a line; at 0 it leaves the cart, and one that was removed is back. */
+  /**
+   * Call this after setting the quantity of a line. Removes the line if the quantity is 0. A line that was marked as
+   * removed is restored with one step.
+   */
   quantityChanged(line: CartLine): void {
     line.quantity = Math.max(Number(line.quantity) || 0, 0);
     if (!line.quantity) return this.removeLine(line, true);
@@ -247,17 +262,17 @@ export class Cart {
   }
 
   /**
-   * Counts a quantity that the shopper is still changing into prices and totals; `quantityChanged` settles it. What is
-   * typed is to be in the cart, whatever other devices have put in; a step comes on top of that.
+   * Updates prices and totals while the shopper is still changing a quantity. Call `quantityChanged` afterwards. If the
+   * quantity `isTyped`, it replaces that of another device. Otherwise, the changes of both devices are added up.
    */
   preview(line: CartLine, isTyped?: boolean): void {
     if (this.lines[line.id] !== line) return;
-    // Until it is settled, an answer of the server doesn't take it back.
+    // Marks the line as changed, so that a response doesn't reset its quantity.
     this.server.changes.note([line], isTyped);
     this.held.preview(line);
   }
 
-  /** As `minusQuantity`, no screen uses it so far: the stepper of a line says the whole quantity. */
+  /** No screen uses this yet, because the stepper sets the whole quantity. */
   plusQuantity(line: CartLine): void {
     const { product } = line;
     if (!product.id) return;
@@ -279,14 +294,17 @@ export class Cart {
     this.quantityChanged(stored);
   }
 
-  /** Marks the line removed; one that is marked already, or that is to go for good, leaves the cart. */
+  /** Marks the line as removed. Deletes it if it is already marked, or if `isForGood` is true. */
   removeLine(line: CartLine, isForGood?: boolean): void {
     this.records.removed(line);
     void this.removeLines([line], isForGood);
     this.events.emit('cart.lines.remove.click', { line });
   }
 
-  /** The same for several, which analytics isn't told. Settles when the server knows. */
+  /**
+   * Like `removeLine`, but for several lines, and without reporting them to analytics. Resolves when the server has
+   * saved the change.
+   */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
     this.server.takeOut(lines.filter(line => !marked.includes(line)));
@@ -305,21 +323,21 @@ export class Cart {
   }
 
   /**
-   * To be called in another area: marks the newest product lines removed that it doesn't take, brings back what only the one
-   * before didn't take, and has the cart checked. `extraLines` count as newest.
+   * Call this when the shopper has chosen another area. Marks the newest product lines as removed if the area accepts
+   * fewer, restores those that the previous area didn't accept, and saves the cart. `extraLines` count as the newest.
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
-    // An order that was to be picked up may have left the cart without.
+    // Adds the delivery fee, because the cart may have none after an order for pickup.
     if (this.totalLinesWithoutCoupon()) this.fees.bring();
     return this.areaLimit.follow(extraLines);
   };
 
   /**
-   * Sends every line anew, as the back end has it by now: another device may have changed it. They keep their promotions
-   * meanwhile. The options go with them.
+   * Reads the cart, then sends all its lines again, together with `options`. Until the response, the lines keep their
+   * promotions.
    */
   async forceUpdate(options?: SendOptions): Promise<ServerCartAnswer> {
-    // Without having read it, the lines would undo what others have changed.
+    // Sends the lines only if the cart could be read. Otherwise, they would undo the changes of other devices.
     if (await quietly(this.init())) this.server.changes.note(this.getLines());
     return this.save(options);
   }
@@ -328,7 +346,7 @@ export class Cart {
     return this.productLines().length;
   }
 
-  /** Product lines that express delivery doesn't take. */
+  /** Returns the product lines that express delivery doesn't accept. */
   getNonExpressDeliveryLines(): CartLine[] {
     return this.productLines().filter(line => !isExpress(line));
   }
@@ -337,29 +355,32 @@ export class Cart {
     return Object.values(this.lines).filter(isActiveProductLine);
   }
 
-  /** What EBT cards may pay of the cart, or of an order. */
+  /** Returns the amounts that an EBT card may pay for the cart, or for `order`. */
   getEBTEligible(order?: Order): EbtEligible {
     return ebtEligible(order ? orderLines(order) : Object.values(this.lines));
   }
 
-  /** No screen needs it so far: those of an EBT card reckon anew at every answer of the cart. */
+  /**
+   * Whether an EBT card may pay for any line. No screen uses this yet, because those for EBT cards recalculate the
+   * amounts whenever the cart is updated.
+   */
   checkEBTEligibleCartChange(): boolean {
     return this.getLines().some(isEbtEligible);
   }
 
-  /** What is to be collected for the order that the cart edits. */
+  /** Returns what remains to be paid for the order being edited. */
   getRemainingPayment(order?: Order | null): RemainingPayment {
     return remainingPayment(order, Object.values(this.lines), this.total);
   }
 
   readonly sortCartByCategories = sortCartByCategories;
 
-  /** The groups as a list, in the order of the category tree. */
+  /** Returns the groups as a list, in the order of the category tree. */
   sortByTree<L extends Grouped>(groups: CategoryGroups<L> | L[][]): L[][] {
     return sortByTree(groups, this.config.tree?.categories);
   }
 
-  /** The groups without a line that left the cart; no screen needs it so far. */
+  /** Removes the first of the `lines` from its group, and returns the groups as a list. No screen uses this yet. */
   filterCartLineRemoved<L extends Grouped>(groups: CategoryGroups<L>, { lines }: { lines: CartLine[] }): L[][] {
     takeOut(groups, lines[0].id);
     return this.sortByTree(groups);
@@ -371,7 +392,10 @@ export class Cart {
     this.heavy.checkHeavyLimitBeforeAddQuantity(key, productId, quantity);
   readonly getOverQuantityLines = (mode: DeliveryModeToggle) => this.heavy.getOverQuantityLines(mode);
 
-  /** What won't hold at a delivery time, if anything. The cart is priced for that time from then on. */
+  /**
+   * Returns what won't be available or valid any more at a delivery time, or null. May have the server price the cart
+   * for that time from then on.
+   */
   async checkIrrelevantSales(
     time?: DeliveryTime | null,
     order: { id?: number; timePlaced?: string } = {},
@@ -385,16 +409,16 @@ export class Cart {
     this.irreSalesData = data;
   }
 
-  /** Lets the shopper say what is to be heeded when the line is packed. */
+  /** Opens a dialog in which the shopper can write a comment for the people who pack the order. */
   async comment(line: CartLine, targetEvent?: Event): Promise<void> {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
       const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      // The cart may have been ordered on another device meanwhile: what was more of it is a line of the next one.
+      // If another device has ordered the cart meanwhile, the rest of the product is in a new line of the next cart.
       const { [keyByLine(line)]: here = line } = this.lines;
       this.commentsChanged(Object.assign(here, { comments }));
     } catch {
-      // The comment stays as it was.
+      // The shopper has cancelled the dialog, so the comment stays as it was.
     }
   }
 
@@ -403,7 +427,7 @@ export class Cart {
   readonly showSuggestionsDialog = (missing: Stocked | Product, event?: Event, skip?: boolean) =>
     this.replacements.showSuggestionsDialog(missing, event, skip);
 
-  /** Takes out the product that was out of stock, once this one, offered in its place, is in the cart. */
+  /** Removes the out-of-stock product that `product` replaces, if the replacement is in the cart. */
   async removeOOS(product: Product): Promise<void> {
     const line = await this.replacements.approve(product);
     if (line) this.removeLine(line, true);

@@ -1,7 +1,7 @@
 import { CART_LINE_TYPES } from './enums';
 import type { PerLanguage, Product } from '../product/product';
 
-/** A line of the cart, of a shopping list or of the usual list. */
+/** A line of the cart, of a shopping list or of the smart list. */
 export interface Grouped {
   id?: number | string;
   product?: Product;
@@ -13,19 +13,22 @@ export interface Grouped {
   $key?: string;
 }
 
-/** Lines by the id of their main category; "coupon" and "unknown" besides. */
+/** Lines by the id of their main category. Those without one are under "coupon" or "unknown". */
 export type CategoryGroups<L extends Grouped> = Record<string, L[]>;
 
 const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
 function mainCategory({ product, type, isPseudo }: Grouped): { id: number | string; names?: PerLanguage<string> } {
   if (type === COUPON) return { id: 'coupon' };
-  // What the shopper described belongs to no family of products. Nor may a membership, which is charged all the same.
+  // A free text has no product family, but may have a category of its own. A club membership may have neither, but has
+  // to be listed, because it is charged.
   const own = isPseudo ? product?.categories?.[0] : undefined;
   return product?.family?.categories?.[0] ?? own ?? { id: 'unknown' };
 }
 
-/** Groups lines by main category. Groups that are there already stay, unless forced. */
+/**
+ * Groups lines by their main category. If there are `groups` already, returns them as they are, unless `force` is true.
+ */
 export function sortCartByCategories<L extends Grouped>(
   lines: Record<string, L> | L[],
   groups: CategoryGroups<L> | L[][] = [],
@@ -49,13 +52,13 @@ export function sortCartByCategories<L extends Grouped>(
   return found;
 }
 
-/** Shelves of one kind lie together. */
+/** Sorts lines by subcategory, so that similar products are next to each other. */
 function byDeepFamily(a: Grouped, b: Grouped): number {
   const shelf = ({ product }: Grouped) => product?.family?.categories?.[1]?.id;
   return shelf(a)! - shelf(b)! || 0;
 }
 
-/** The groups as a list: first those of the tree's categories in its order, then the others. */
+/** Returns the groups as a list: first those in the category tree, in its order, then the others. */
 export function sortByTree<L extends Grouped>(
   groups: CategoryGroups<L> | L[][],
   categories: readonly { id: number }[] = [],
@@ -66,7 +69,7 @@ export function sortByTree<L extends Grouped>(
   return [...first, ...others].map(id => byId[id]);
 }
 
-/** Takes the line out of its group, in place. */
+/** Removes the line from its group. Changes `groups`. */
 export function takeOut<L extends Grouped>(groups: CategoryGroups<L> | L[][], id: L['id']): void {
   for (const group of Object.values(groups)) {
     const index = group.findIndex(line => line.id === id);

@@ -12,9 +12,9 @@ it.each([
   ['AB-1234567', false],
   ['-12345678', false],
   ['COFFEE25', false],
-])('%s was made for one shopper: %s', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
+])('%s is a code for a single shopper: %s', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
 
-/** A cart whose requests for coupons are answered so. */
+/** Creates a cart whose requests for coupons return the result of `find`. */
 const cartWith = (find: (code?: string) => Promise<unknown>) =>
   createCart({
     answer: async ({ url, data }) =>
@@ -26,10 +26,10 @@ const cartWith = (find: (code?: string) => Promise<unknown>) =>
   });
 
 it.each([
-  ['refused', 404, ['90']],
-  ['lost', 0, []],
+  ['is refused, tries lower case', 404, ['90']],
+  ['gets no response, adds nothing', 0, []],
 ])(
-  'a personal code in other capitals than it is printed in, whose first request is %s',
+  'if the shopper enters a personal code with wrong capitals, and the first request %s',
   async (_, statusCode, found) => {
     const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
     expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length ? 'added' : undefined);
@@ -38,11 +38,16 @@ it.each([
 );
 
 it.each([
-  ['refused', { statusCode: 404 }, 'Invalid coupon code', 'refused'],
-  ['unanswered', { statusCode: 0 }, 'Something went wrong', undefined],
-  ['lost in an outage', { statusCode: 503 }, 'Something went wrong', undefined],
-  ['never sent, for want of code', new TypeError('Failed to fetch'), 'Something went wrong', undefined],
-])('a coupon’s code that was %s', async (_name, failure, text, answer) => {
+  ['is refused', { statusCode: 404 }, 'Invalid coupon code', 'refused'],
+  ['gets no response', { statusCode: 0 }, 'Something went wrong', undefined],
+  ['fails in an outage', { statusCode: 503 }, 'Something went wrong', undefined],
+  [
+    'isn’t sent, because a part of the app can’t be loaded',
+    new TypeError('Failed to fetch'),
+    'Something went wrong',
+    undefined,
+  ],
+])('shows one alert if the request for a coupon code %s', async (_name, failure, text, answer) => {
   const { cart, dialog } = cartWith(() => Promise.reject(failure));
   expect(await Promise.all([cart.addCoupon(' COFFEE25 '), cart.addCoupon('COFFEE25')])).toEqual([answer, undefined]);
   expect(dialog.mock.calls).toEqual([[text]]);

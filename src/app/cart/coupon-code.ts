@@ -13,16 +13,16 @@ import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { CartSync } from './sync/cart-sync';
 
-/** What became of a typed code, which is done with then. */
+/** The result for a coupon code that the shopper has entered. */
 export type CouponAnswer = 'added' | 'refused';
 
-/** Made for one shopper: something, a dash, and eight signs. */
+/** Whether the code is for a single shopper, such as AB-12345678 or AB_12345678. */
 export function isPersonalCode(code: string): boolean {
   const [first, second] = code.split(code.includes('-') ? '-' : '_');
   return !!first && second?.length === 8;
 }
 
-/** Puts the coupon of a typed code into the cart. */
+/** Finds the coupon for a code that the shopper has entered, and adds it to the cart. */
 @Injectable({ providedIn: 'root' })
 export class CouponCode {
   private readonly api = inject(Api);
@@ -35,7 +35,10 @@ export class CouponCode {
   private readonly sync = inject(CartSync);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** Says so when there is none. No answer: nobody could look it up, and it may be a good one. */
+  /**
+   * Adds the coupon with this code, or shows an alert if there is none. Returns undefined if the code couldn't be
+   * checked, because of an outage or a missing login. It may then be valid.
+   */
   async add(code: string, source: string): Promise<CouponAnswer | undefined> {
     const { cart, design, sync } = this;
     const { timesEmptied } = sync;
@@ -49,7 +52,7 @@ export class CouponCode {
       await cart.addLine(line, null, { source });
       return 'added';
     } catch (failure) {
-      // A TypeError: the login, which a personal code may need, couldn't be fetched.
+      // A TypeError means that the login dialog, which a personal code may need, couldn't be loaded.
       const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
       await design.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
       return isUnknown ? undefined : 'refused';
@@ -59,22 +62,22 @@ export class CouponCode {
   }
 
   /**
-   * A personal coupon is for who is logged in. Answers whether somebody is. The login of a club member loads the app anew,
-   * which then takes the code up again.
+   * Asks a guest to log in, because a personal coupon belongs to a shopper. Returns whether they are logged in now. The
+   * login of a club member reloads the app, which then adds the coupon (see `addAwaitedCoupon`).
    */
   private async askLogin(code: string): Promise<boolean> {
     if (this.session.getUserLoginData()) return true;
     await this.urlDialogs.backClose();
     inTab.setItem('awaitedCoupon', code);
     await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
-    // The retailer's own page is still open.
+    // If the retailer has its own login page, that is still open.
     await this.loginDialog.leadingOn;
     return !!this.session.getUserLoginData();
   }
 
-  /** Fails when there is no such coupon, or none for this shopper. */
+  /** Returns the coupon with this code. Rejects if there is none, or none for this shopper. */
   private async find(code: string): Promise<Product> {
-    // The back end knows a code only as it is printed, and phones write capitals as they please.
+    // The back end only accepts the exact capitalization, but phones capitalize words by themselves.
     for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {
       const coupon = isPersonalCode(each) ? await this.connect(each) : await this.search(each);
       if (coupon) return coupon;
@@ -82,11 +85,11 @@ export class CouponCode {
     throw new Error('Invalid coupon code');
   }
 
-  /** Makes a personal coupon the shopper's. */
+  /** Assigns a personal coupon to the shopper's account, and returns it. */
   private async connect(uniqueCode: string): Promise<Product | undefined> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
-    // Refused is what isn't known so; whoever asked says that there is no such coupon.
+    // A refusal means that the back end doesn't know the code in this capitalization. `find` then tries another one.
     const coupons = await this.api.request<Product[]>(request, { hideError: true }).catch(failure => {
       if (isOutage(failure)) throw failure;
     });

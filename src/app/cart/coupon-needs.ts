@@ -7,7 +7,7 @@ import type { SpecialReminder } from './types';
 
 const { UNITS, AMOUNT, MEASURE } = PURCHASE_TYPES;
 
-/** The cart says it shortly, the coupon's own dialog says what for. */
+/** The texts for the cart are short. Those for the coupon's dialog also say that the products are for the coupon. */
 const TEXTS: Record<'cart' | 'details', Partial<Record<number, string>>> = {
   cart: {
     [UNITS]: 'add_units_cart_coupon',
@@ -17,7 +17,10 @@ const TEXTS: Record<'cart' | 'details', Partial<Record<number, string>>> = {
   details: { [UNITS]: 'add_units_coupon', [AMOUNT]: 'add_currency_coupon', [MEASURE]: 'add_measure_coupon' },
 };
 
-/** "Add 2 more products": what a coupon still asks for. Nothing where no number says it. */
+/**
+ * Returns what the shopper still has to add to use a coupon, such as "Add 2 more products". Empty if there is no number
+ * to show.
+ */
 export function couponNeeds({ purchaseType, remaining = 0 }: SpecialReminder, place: 'cart' | 'details'): string {
   const isUnits = purchaseType === UNITS;
   const text = TEXTS[place][purchaseType ?? 0];

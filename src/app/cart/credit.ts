@@ -17,18 +17,25 @@ export class Credit {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** For this cart. An order in edit has taken its part already. */
+  /**
+   * The credit that is left for this cart. Includes the amount of the order being edited, because the back end has
+   * already deducted that.
+   */
   get remaining(): number | undefined {
     const { creditCustomerRemainingSum: left } = this.user;
     if (typeof left !== 'number') return undefined;
     return roundCurrency(left + (this.orders.orderInEdit?.totalAmount ?? 0));
   }
 
-  /** Whether the cart costs more, which the shopper is told then; "OK" leads to `stateName`. */
+  /**
+   * Returns whether the cart costs more than the remaining credit. If so, opens a dialog whose button leads to the
+   * screen `stateName`.
+   */
   async isExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const compared = withFees ? orderTotal(total) : total.finalPriceForView;
-    // Who takes out as much as they are told isn't refused again at the end, for the delivery that the cart shows already.
+    // The dialog says how much to remove from the cart. Includes the delivery fee if the cart shows it, so that the
+    // shopper isn't refused again at the end of the checkout.
     const cartTotal = withFees ? compared : Math.max(compared, priceWithFee(this.cart));
     await this.user.refresh();
     const { remaining: remainingCredit } = this;

@@ -11,7 +11,7 @@ const line = (price: number, tags: number[] = [], more: Partial<Product> = {}) =
   return { ...prices, product: product(1, {}, { productTagsData, ...more }) } as CartLine;
 };
 
-it('tells what each part of an EBT card may pay, with a deposit for what is weighed', () => {
+it('calculates what an EBT card may pay as SNAP and as cash, with a deposit for weighed products', () => {
   const split = ebtEligible([line(10, [5]), line(5, [6]), line(20, [5], { isWeighable: true }), line(3)]);
   expect(split.entireCart.eligibleWithTax).toBe(38);
   expect(split.snap).toMatchObject({ eligibleWithTax: 30, depositWithTax: 2, totalWithTax: 32 });
@@ -19,7 +19,7 @@ it('tells what each part of an EBT card may pay, with a deposit for what is weig
   expect(split.cash.eligibleWithoutTax).toBe(35);
 });
 
-describe('an order of 100 in edit', () => {
+describe('the remaining payment for an edited order that was charged 100', () => {
   const paid = { ebtCashPayment: { preAuthAmount: 12, initialAmount: 9 }, ebtSNAPPayment: { initialAmount: 4 } };
   const order = {
     id: 1,
@@ -31,7 +31,7 @@ describe('an order of 100 in edit', () => {
     [120, [line(30, [5])], { total: 20, ebt: { snap: 5, cash: 5 } }],
     [110, [line(110)], { total: 10, ebt: { snap: -4, cash: -12 } }],
     [90, [], { total: 0, ebt: { snap: 0, cash: 0 } }],
-  ])('costs %d now', (finalPriceWithTax, lines, expected) => {
+  ])('is correct if the order costs %d now', (finalPriceWithTax, lines, expected) => {
     expect(remainingPayment(order, lines, { ...emptyTotals(), finalPriceWithTax })).toEqual(expected);
     expect(remainingPayment(null, lines, emptyTotals()).total).toBe(0);
   });

@@ -8,7 +8,10 @@ import type { CartLine, CartTotals } from './types';
 
 type Sums = Record<'WithTax' | 'WithoutTax', number>;
 
-/** What an EBT card may pay, with the deposit taken for products whose weight may still change. */
+/**
+ * The amounts that an EBT card may pay. They include a deposit for weighed products, because their weight may still
+ * change.
+ */
 export type EbtAmounts = Record<
   | `${'eligible' | 'deposit' | 'total' | 'immutable' | 'immutableDeposit'}${keyof Sums}`
   | `immutable${keyof Sums}WithoutDeposit`,
@@ -17,7 +20,7 @@ export type EbtAmounts = Record<
 
 export type EbtEligible = Record<'entireCart' | 'snap' | 'cash', EbtAmounts>;
 
-/** What is still to be collected for an order in edit, and the change of what its EBT card pays. */
+/** What remains to be paid for the order being edited, and by how much the EBT card's share of it changes. */
 export interface RemainingPayment {
   total: number;
   ebt: { snap: number; cash: number };
@@ -35,7 +38,7 @@ const isCash = (product?: Product) =>
 
 export const isEbtEligible = ({ product }: CartLine): boolean => isSnap(product) || isCash(product);
 
-/** The order's lines, of which the back end may send one twice. */
+/** Returns the order's lines without duplicates, because the back end may send a line twice. */
 export const orderLines = ({ lines = [] }: Order): OrderLine[] => [
   ...new Map(lines.map(line => [line.id, line])).values(),
 ];

@@ -8,7 +8,9 @@ export const CART_LINE_TYPES = {
 } as const;
 export type CartLineType = (typeof CART_LINE_TYPES)[keyof typeof CART_LINE_TYPES];
 
-/** When specials are priced; compared with the retailer setting `specialsCalculationTime`, a text. */
+/**
+ * The time for which specials are calculated. These are the values of the retailer's setting `specialsCalculationTime`.
+ */
 export const CHARGE_SPECIALS_CALCULATION_TIME = { COLLECTION_TIME: null, CHECKOUT_POS: '2', CHECKOUT_QV: '3' } as const;
 
 /** Where added cart lines came from. */

@@ -1,7 +1,7 @@
 import type { OrderedCart } from './ordered-cart';
 import type { CartLine, InactiveLine, LineError, OtherCart, ServerCartAnswer, TagTypes } from './types';
 
-/** Where in the shop lines were added. */
+/** Where in the app lines were added, for analytics. */
 export interface AddOptions {
   source?: string;
   index?: number;
@@ -9,7 +9,7 @@ export interface AddOptions {
   componentPosition?: number;
 }
 
-/** An addition or a decrease as analytics wants it. */
+/** An increase or decrease of a quantity, in the format for analytics. */
 export interface QuantityRecord {
   productId: number | string;
   quantity: number;
@@ -18,18 +18,21 @@ export interface QuantityRecord {
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Lines entered the cart. Without `isSecondTime` they were put in here just now; true says that they are no news. */
+    /**
+     * Lines were added to the cart. `isSecondTime` is undefined if they were added here just now, and false if they
+     * come from the server's cart. If it is true, they aren't new to the shopper.
+     */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
-    /** The shopper added lines. */
+    /** Lines were added on this device, by the shopper or by the app. */
     'cart.lines.add.click': { lines: CartLine[] };
     'cart.lines.added': QuantityRecord & { unitPrice: number; sourceType: 'internal'; sourceValue?: string };
     'cart.lines.removed': QuantityRecord;
-    /** The shopper has taken the line out: it is marked removed, or gone. */
+    /** The shopper has removed a line. It is either marked as removed or deleted. */
     'cart.lines.remove.click': { line: CartLine };
-    /** Lines left the cart for good. */
+    /** Lines were deleted from the cart. */
     'cart.lines.remove': { lines: CartLine[] };
     'cart.lines.quantityChanged': { lines: CartLine[] };
-    /** The shopper changed a quantity with the stepper; no direction when it was typed. */
+    /** The shopper has changed a quantity with the stepper. There is no `direction` if they typed it. */
     'cart.lines.quantityChanged.click': {
       lines: CartLine[];
       direction?: 'increase' | 'decrease';
@@ -41,28 +44,37 @@ declare module '../frame/events' {
     'cart.lines.commentsChanged': { lines: CartLine[] };
     /** Nothing listens to it so far. */
     'cart.disableLoyalty.change': { value: boolean };
-    /** The server's cart has become an order, of so much of each line, without this device knowing. */
+    /**
+     * This device has found out that the server's cart was ordered, for example by another device. `quantities` says
+     * how much of each line belongs to the order.
+     */
     'cart.ordered': OrderedCart & { cartId: number };
-    /** The server cart's id. */
+    /** The cart was emptied. The value is the id of the server's cart. */
     cartCleared: number | undefined;
-    /** The order that the cart edits from now on. */
+    /** The edit of an order has begun or ended in the cart. The value is the order's id, or null. */
     'cart.editOrderId.change': number | null;
     'cart.totalCalculated': void;
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
-    /** Everything is sent and answered; the keys of the lines that were sent since the last time. */
+    /** The server has saved all changes. The value has the keys of the lines that were sent since the last time. */
     'cart.update.complete': Record<string, true>;
-    /** The same, once something that the shopper did is among it. What the cart is to be charged waits for that. */
+    /**
+     * Emitted after "cart.update.complete" if the shopper has changed something, or is placing an order. The fees are
+     * corrected then.
+     */
     'cart.checked': void;
     /** Nothing listens to it so far. */
     'cart.update.loyaltyPoints': unknown;
-    /** The shopper has another cart; `next` deletes it, after merging it into this one if asked to. */
+    /**
+     * The shopper has another cart on the server. `next` deletes it. With `merge`, its lines are moved into this cart
+     * first.
+     */
     'cart.otherCart': {
       otherCart: OtherCart;
       next: (cartToDelete: number, merge?: boolean) => Promise<ServerCartAnswer>;
     };
-    /** Lines that the server dropped, as their products are no longer sold. */
+    /** The server has removed lines, because their products are no longer sold. */
     'cart.lines.inactive': { lines: InactiveLine[] };
-    /** Lines that the server refused. */
+    /** The server has refused lines. */
     'cart.lines.error': { errors: LineError[] };
   }
 }

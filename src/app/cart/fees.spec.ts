@@ -15,7 +15,10 @@ const areas = [TEL_AVIV, HERZLIYA, PICKUP];
 
 afterEach(() => localStorage.clear());
 
-/** A cart with milk, for which the server has that fee. It makes of an area's delivery the product of that area. */
+/**
+ * Creates a cart with milk, and with this delivery fee if it is given. The server replaces the placeholder for the fee
+ * of an area with the real product, unless it `isStubborn`.
+ */
 async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
   localStorage.setItem('serverCartId', '7');
   const server = { lines: [{ retailerProductId: 1, quantity: 1, type: 1 }] as ServerLine[], editOrderId: 0 };
@@ -49,23 +52,23 @@ async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
 }
 
 it.each([
-  ['another area’s', 9004, [9004]],
-  ['none', undefined, []],
-])('a device that orders nothing leaves the fee that the cart has: %s', async (_, fee, expected) => {
+  ['the fee of another area', 9004, [9004]],
+  ['no fee', undefined, []],
+])('outside the checkout, keeps the delivery fee in the cart: %s', async (_, fee, expected) => {
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();
   await vi.waitFor(() => expect([charged(), cart.isRead, cart.isInStep]).toEqual([expected, true, true]));
 });
 
-it('who chooses an area is charged for it, also once a pickup has left the cart without a fee', async () => {
+it('adds the delivery fee when the shopper chooses an area, if the cart has none', async () => {
   const { cart, charged } = await openCart(undefined);
   await vi.waitFor(() => expect(cart.isInStep).toBe(true));
   await cart.validateDeliveryItemsLimit();
   await vi.waitFor(() => expect(charged()).toEqual([9001]));
 });
 
-it('the open checkout charges its slot with the next press, but not when it is only looked at', async () => {
+it('in the checkout, corrects the fees after a change by the shopper, but not after reading the cart', async () => {
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
   await cart.init();
@@ -74,14 +77,14 @@ it('the open checkout charges its slot with the next press, but not when it is o
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
-it('an order in edit pays its own fee, or that of the slot to which it moves', async () => {
+it('an order being edited keeps its delivery fee, unless the shopper tries another slot', async () => {
   const { cart, charged, server } = await openCart(9001);
   await vi.waitFor(() => expect(cart.isInStep).toBe(true));
   server.editOrderId = 4;
   const fee = { id: 1, type: DELIVERY, product: product(9004) };
   TestBed.inject(OrderEdit).order = { id: 4, lines: [fee] } as Order;
   cart.beginEdit(4);
-  // Another device may have it in edit for another time.
+  // Another device may edit the order for another slot, so only reading the cart doesn't change the fee.
   await cart.init();
   expect([charged(), cart.isInStep]).toEqual([[9001], true]);
   void cart.save();
@@ -91,7 +94,7 @@ it('an order in edit pays its own fee, or that of the slot to which it moves', a
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
-it('a back end that charges another fee all the same isn’t asked again and again', async () => {
+it('stops correcting the delivery fee if the back end keeps charging another one', async () => {
   const { cart, fees, requests } = await openCart(9004, { isStubborn: true });
   await vi.waitFor(() => expect(cart.isInStep).toBe(true));
   fees.ofCheckout = () => ({ delivery: 9010 });

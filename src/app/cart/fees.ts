@@ -15,29 +15,29 @@ import { CartExchange } from './sync/cart-exchange';
 import type { CartLine, NewLine } from './types';
 
 const { DELIVERY, SERVICE_FEE } = CART_LINE_TYPES;
-/** Stands for the product of an area's delivery, which the back end puts in its place. */
+/** A placeholder for the fee product of an area. The back end replaces it with the real one. */
 const ANY_DELIVERY = -1;
 const MOST_TRIES = 2;
 
-/** The product that stands for the delivery in a slot, if that costs anything. */
+/** Returns the id of the product that charges for the delivery in a slot, or undefined if the delivery is free. */
 export const feeOf = (slot?: TimeSlot | null, area?: Pick<AreaOfTimes, 'deliveryProductId'>): number | undefined =>
   slot?.deliveryFeeForEntireDay?.retailerProductId ?? slot?.deliveryTimeProductId ?? area?.deliveryProductId;
 
-/** What the checkout knows of an order's way to the shopper. */
+/** What the checkout knows about the fees of an order. */
 export interface Charge {
-  /** The product that stands for the delivery, unless that is free. */
+  /** The id of the product that charges for the delivery. Undefined if the delivery is free. */
   delivery?: number;
-  /** The store has yet to scan what is ordered: the cart may be empty. */
+  /** Whether the products are scanned in the store later, so that the cart may still be empty. */
   isForStore?: boolean;
 }
 
 type FeeLine = Pick<NewLine, 'type' | 'quantity' | 'product' | 'areaId'>;
 
 /**
- * The lines that charge for an order's way to the shopper. All devices share the cart, and each may be about another order or
- * area: the first product brings the fee of its area along, which the back end changes with the area. Only who orders, or
- * changes an order, has what that costs put in, with each press and before the order leaves: a device that is merely looked at
- * leaves the fees as they are.
+ * Adds and corrects the delivery fee and the service fee. All devices of a shopper share the cart, but each may have
+ * another area or prepare another order. So a device corrects the fees only while its shopper is in the checkout or
+ * edits an order: after each of their changes, and before the order is sent. Otherwise, it only adds the fee of its
+ * area with the first product. If the area changes, the back end updates that fee.
  */
 @Injectable({ providedIn: 'root' })
 export class Fees {
@@ -48,9 +48,12 @@ export class Fees {
   private readonly injector = inject(Injector);
   private readonly server = inject(CartExchange);
 
-  /** What the open checkout charges; nothing as long as that isn't known. */
+  /** Returns what the open checkout charges, or undefined as long as that isn't known. */
   ofCheckout?: () => Charge | undefined;
-  /** The products that were put in last, and how often in vain: a back end that charges others all the same knows better. */
+  /**
+   * The fee products that were added last, and how often. If the back end still charges others after `MOST_TRIES`, they
+   * aren't added again.
+   */
   private last = { products: '', tries: 0 };
 
   constructor() {
@@ -59,7 +62,9 @@ export class Fees {
     });
   }
 
-  /** Answers whether something is wrong. What changes is sent as any other change. */
+  /**
+   * Corrects the fees if they are wrong, and returns whether they were. The correction is sent like any other change.
+   */
   putRight(): boolean {
     const { present, wanted } = this;
     if (!wanted) return false;
@@ -76,7 +81,10 @@ export class Fees {
     return true;
   }
 
-  /** Products come with their delivery where that is a line of the cart; from a tile they always do. */
+  /**
+   * Call this when a product is added. Adds the delivery fee if there is none yet. If the product isn't added from a
+   * tile, does so only for retailers that show the fee in the cart.
+   */
   bring(isFromTile = false): void {
     if (!isFromTile && !this.isInCart) return;
     const isCharged =
@@ -84,7 +92,7 @@ export class Fees {
     if (!isCharged) this.cart.addDeliveryFeeLineIfNeeded();
   }
 
-  /** The delivery to the area in which the shopper is. */
+  /** Returns the line that charges for a delivery to the shopper's area. */
   lineOfArea(): NewLine | undefined {
     const area = this.chosen.getBranchArea();
     const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
@@ -92,7 +100,7 @@ export class Fees {
     return deliveryTypeId && { quantity: 1, type: DELIVERY, product: { id: ANY_DELIVERY }, areaId, deliveryTypeId };
   }
 
-  /** The lines that the order at hand is to have; nothing as long as nobody can say. */
+  /** The fees that the cart should have. Undefined as long as that isn't known. */
   private get wanted(): NewLine[] | undefined {
     const { edit, held, ofCheckout } = this;
     const { changes, editOrderId } = this.server;
@@ -111,7 +119,10 @@ export class Fees {
     ];
   }
 
-  /** An order in edit pays what it did, unless it moves, or the shopper is trying that. */
+  /**
+   * Returns the fees of the order being edited. They stay as they were, unless the shopper has chosen another slot or
+   * is trying one.
+   */
   private ofOrder({ lines = [] }: Order): NewLine[] | undefined {
     const slot = editNote().triedSlot ?? this.edit.slot;
     if (slot) return this.charge({ delivery: slot.feeId });

@@ -1,11 +1,15 @@
 import type { Product } from '../product/product';
 import { isMotionUnwanted } from '../frame/motion';
 
-/** Lets the picture of a product's tile fly to the cart button, where the page shows both, once it shows the new cart. */
+/**
+ * Lets the picture of a product's tile fly to the cart button, if both are visible. Waits until the changed cart is
+ * rendered.
+ */
 export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));
 
 function fly({ id }: Product): void {
-  // A page may have several, such as those behind a dialog, or among the suggestions of a search that has ended.
+  // The page may have several tiles of the product, for example behind a dialog, or in the suggestions of an earlier
+  // search.
   const tiles = document.querySelectorAll(`[id="product_line_${id}"]`);
   const image = Array.from(tiles, tile => tile.querySelector('img')).find(each => each && isInSight(each));
   const target = document.getElementById('my-cart')?.getBoundingClientRect();

@@ -9,19 +9,19 @@ import { isUnitsWeighable } from '../product/sale-unit';
 import { idInKey, lineKey } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
-/** The lines as they would be, by line key. */
+/** The cart as it would be after a change: its lines by their keys. */
 export type Planned = Record<string, Pick<CartLine, 'quantity'> & Partial<CartLine>>;
 
 export interface LimitResult {
   isLimitPassed: boolean;
   maxQuantity: number | null;
   limit?: HeavyPackageLimit;
-  /** The products that count. */
+  /** The products that count towards the exceeded limit. */
   products?: Product[];
 }
 
 type Id = number | string;
-/** Product ids by the tag that they have. */
+/** The ids of products, by the id of their tag. */
 type IdsByTag = Partial<Record<number, readonly Id[]>>;
 
 interface Answer {
@@ -30,17 +30,17 @@ interface Answer {
   mapOfRetailerProductTagProducts?: IdsByTag;
 }
 
-/** What the retailer says of heavy packages. Until it is loaded, and without it, there are no limits. */
+/** The retailer's limits for heavy packages. As long as they aren't loaded, there are no limits. */
 @Injectable({ providedIn: 'root' })
 export class HeavyLimits {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private limits: HeavyPackageLimit[] = [];
-  /** Of the branch's products and of the retailer's, which have ids of their own. */
+  /** The limited products by tag: in `byProductId` by their `productId`, in `byId` by the retailer's own `id`. */
   private byProductId: Record<string, Set<string>> = {};
   private byId: Record<string, Set<string>> = {};
 
-  /** Asks the back end, once the shop has begun. */
+  /** Loads the limits once the app has started and is idle. */
   async load(): Promise<void> {
     await this.config.waitForInit();
     await idle();
@@ -54,15 +54,15 @@ export class HeavyLimits {
     this.byId = asSets(mapOfRetailerProductTagProducts);
   }
 
-  /** Whether any limit counts the product of that line. */
+  /** Whether a limit applies to the product, or to the line with this key. */
   isLimited(productId: Id | undefined, key: string): boolean {
     const isIn = (tags: Record<string, Set<string>>, id: string) => Object.values(tags).some(ids => ids.has(id));
     return isIn(this.byProductId, String(productId)) || isIn(this.byId, idInKey(key));
   }
 
   /**
-   * Whether the planned cart holds too many of a limited tag's products. With a product, only when that one is limited:
-   * others may be added to a cart that is over a limit already.
+   * Checks whether the planned cart exceeds a limit. If a product without a limit is given, returns that none is
+   * exceeded, because it may be added to any cart.
    */
   check(planned: Planned, mode?: DeliveryModeToggle, productId?: number, key = ''): LimitResult {
     const none = { isLimitPassed: false, maxQuantity: null };
@@ -83,7 +83,7 @@ export class HeavyLimits {
     return none;
   }
 
-  /** Lines that alone exceed a limit of that mode, each marked with the limit. */
+  /** Returns the lines that exceed a limit of this delivery mode on their own, and stores the limit on each of them. */
   markLinesOver(lines: CartLine[], mode?: DeliveryModeToggle): CartLine[] {
     return this.limits
       .filter(limit => isInPlay(limit, mode))
@@ -101,20 +101,20 @@ export class HeavyLimits {
   }
 }
 
-/** The key under which the limits look for a line. */
+/** Returns the key of a line in a planned cart. */
 export const plannedKey = ({ id, product, isCase, isPseudo }: NewLine): string =>
   id ?? lineKey(product.id, !!product.branch?.case?.price && (isCase || product.isCaseMode), isPseudo);
 
 const asSets = (tags: IdsByTag = {}): Record<string, Set<string>> =>
   Object.fromEntries(Object.entries(tags).map(([tag, ids]) => [tag, new Set(ids?.map(String))]));
 
-/** Without a mode all limits hold. */
+/** Whether the limit applies in this delivery mode. Without a mode, all limits apply. */
 function isInPlay(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean {
   if (!mode) return true;
   return mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY ? !!limit.supportExpressDelivery : !!limit.supportScheduled;
 }
 
-/** Units of a product with a weight count by that. */
+/** Returns how much a line counts towards a limit. Units of a weighed product count by their weight. */
 function countOf({ product, soldBy, quantity }: Planned[string]): number {
   return product && isUnitsWeighable(product) && soldBy !== 'Weight' ? quantity * product.weight! : quantity;
 }

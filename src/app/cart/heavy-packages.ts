@@ -10,7 +10,10 @@ import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
 import { isActiveProductLine, isExpress, quantityInterval } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
-/** How many heavy packages an order may hold. To be asked before the cart gets more; the shopper is told of a refusal. */
+/**
+ * Checks the limits for heavy packages in an order. Call this before anything is added to the cart. If a limit would be
+ * exceeded, a dialog tells the shopper.
+ */
 @Injectable({ providedIn: 'root' })
 export class HeavyPackages {
   private readonly config = inject(Config);
@@ -19,7 +22,7 @@ export class HeavyPackages {
   private readonly limits = inject(HeavyLimits);
   private readonly mDesign = inject(MDesign);
 
-  /** Whether adding the line would pass a limit. */
+  /** Whether adding the line would exceed a limit. */
   checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
     const { product } = line;
     const key = plannedKey(line);
@@ -27,7 +30,7 @@ export class HeavyPackages {
     return this.isRefused({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);
   }
 
-  /** The same for several lines at once; without any, for the cart as it is. */
+  /** Whether adding these lines would exceed a limit. Without any lines, checks the cart as it is. */
   checkHeavyLimitBeforeAddLines(lines: NewLine[]): boolean {
     const planned: Planned = { ...this.held.byKey };
     for (const line of lines) {
@@ -37,9 +40,10 @@ export class HeavyPackages {
     return this.isRefused(planned);
   }
 
-  /** The same for giving the line under that key a new quantity. */
+  /** Whether the line with this key would exceed a limit with this new quantity. */
   checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
-    // Copying the cart takes its time, and this runs at every tap on "+".
+    // Most products have no limit. Returns early for them, because copying the cart is slow, and this runs at every tap
+    // on "+".
     if (productId && !this.limits.isLimited(productId, key)) return false;
     const { byKey } = this.held;
     return this.isRefused({ ...byKey, [key]: { ...byKey[key], quantity } }, productId, key);
@@ -49,7 +53,7 @@ export class HeavyPackages {
     return this.limits.check(planned, this.delivery.mode, productId, key);
   }
 
-  /** Product lines that alone hold more than a delivery mode takes. */
+  /** Returns the product lines that exceed a limit of this delivery mode on their own. */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
     const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpress(line) === isExpressMode);
@@ -66,7 +70,10 @@ export class HeavyPackages {
     return isLimitPassed;
   }
 
-  /** The symbol isn't on every list from which products are added: they are named. */
+  /**
+   * Tells the shopper which limit is exceeded. Names the products, because not every list shows the limit's symbol on
+   * them.
+   */
   showDialogHeavyPackage(maxQuantity: number, { languages }: HeavyPackageLimit, products: Product[] = []): void {
     const names = languages?.[this.config.language.id] ?? Object.values(languages ?? {})[0];
     const { displayName, iconResourceUrl: iconUrl } = names ?? {};

@@ -7,7 +7,7 @@ const weekdays = {
   productTagsData: [{ id: 1, typeId: 9, isActive: true, sellDaysType: 1, sellDaysAvailableWeekdays: [1, 2, 3] }],
 };
 
-/** A cart that the server answers with these lines whenever it is asked. */
+/** Creates a cart for which the server always returns these lines. */
 async function start(lines: (Partial<ServerLine> & { product: ReturnType<typeof product> })[], settings = {}) {
   localStorage.setItem('serverCartId', '7');
   const all = lines.map(line => ({ retailerProductId: line.product.id as number, quantity: 1, ...line }));
@@ -32,13 +32,13 @@ afterEach(() => {
   localStorage.clear();
 });
 
-it('nothing to say where everything holds, and nothing is priced anew', async () => {
+it('returns null without another request if everything is available at the delivery time', async () => {
   const { check, requests } = await start([{ product: product(1, {}, sold) }]);
   expect(await check(slot)).toBeNull();
   expect(requests).toHaveLength(1);
 });
 
-it('lines that aren’t sold on that day, or are out of stock', async () => {
+it('finds products that are out of stock, or not sold on the day of the delivery', async () => {
   const late = product(1, {}, { ...sold, ...weekdays });
   const { check } = await start([{ product: late }, { product: product(2) }, { product: product(3, {}, sold) }]);
   const result = await check(slot);
@@ -46,7 +46,7 @@ it('lines that aren’t sold on that day, or are out of stock', async () => {
   expect(result?.outOfStockLines.map(({ id }) => id)).toEqual(['20']);
 });
 
-it('promotions that will have ended: the product’s own, and coupons, each once', async () => {
+it('finds specials and coupons that end before the delivery, each only once', async () => {
   const gift = (id: number): Gift => ({ promotion: { id, endDate: '2031-05-01T00:00:00Z' }, discount: 2 });
   const of = (id: number, ...gifts: Gift[]) => ({
     product: product(id, { specials: [{ id: 5 }] }, sold),

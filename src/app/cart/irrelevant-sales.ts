@@ -11,7 +11,7 @@ import { isIrrelevantSale } from './line';
 import { savedInTheEnd } from './sync/settled';
 import type { CartLine, Gift } from './types';
 
-/** When an order is to come. */
+/** When an order is to be delivered. */
 export interface DeliveryTime {
   typeId?: DeliveryTimesType;
   newFrom?: string | Date | null;
@@ -19,15 +19,15 @@ export interface DeliveryTime {
   daysRange?: number | null;
 }
 
-/** What won't hold at a delivery time. */
+/** What won't be available or valid any more at a delivery time. */
 export interface IrrelevantSalesResult {
   lineTypes: Partial<Record<CartLineType, true>>;
   expiredInfo: {
     outOfStock: CartLine[];
     sellDates: CartLine[];
-    /** Specials that will have ended; lines where only the price is known to rise. */
+    /** Specials that will have ended by then. */
     special: (Special | CartLine)[];
-    /** The shopper's coupons, as the back end gives them. */
+    /** Coupons that will have ended by then, as the back end returns them. */
     coupon: unknown[];
   };
   irrelevantSalesLines: CartLine[];
@@ -37,14 +37,14 @@ export interface IrrelevantSalesResult {
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** The retailer grants promotions when the order is charged. */
+/** Whether promotions depend on the time at which the order is charged, instead of the delivery time. */
 export function checkIsCalculateCheckoutTime(): boolean {
   const { CHECKOUT_POS, CHECKOUT_QV } = CHARGE_SPECIALS_CALCULATION_TIME;
   const time = display.retailer?.settings?.specialsCalculationTime;
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
-/** The end of the slot; its clock is kept in UTC. */
+/** Returns the end of the slot. Slots contain local times as if they were in UTC. */
 export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
@@ -54,14 +54,16 @@ export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime
 
 const startOfDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
 
-/** Finds what of the cart won't hold at a delivery time. */
+/** Finds out what in the cart won't be available or valid any more at a delivery time. */
 @Injectable({ providedIn: 'root' })
 export class IrrelevantSales {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
 
-  /** Nothing when all holds that matters. The cart stays priced for that time. */
+  /**
+   * Returns null if no relevant change is expected. May have the server price the cart for that time, and leaves it so.
+   */
   async check(time: DeliveryTime, order: { id?: number; timePlaced?: string }): Promise<IrrelevantSalesResult | null> {
     const { cart } = this;
     const atCheckout = checkIsCalculateCheckoutTime();
@@ -100,7 +102,9 @@ export class IrrelevantSales {
     };
   }
 
-  /** Where promotions are granted when the order is charged, the order knows its specials. */
+  /**
+   * Requests the specials of a placed order, for retailers whose promotions depend on the time at which it is charged.
+   */
   private async specialsOf(items: (CartLine | Special)[], orderId?: number): Promise<Special[]> {
     if (!items.length || !orderId) return [];
     const ids = items.flatMap(item => ('product' in item ? item.product.id : []));
@@ -112,7 +116,9 @@ export class IrrelevantSales {
     return (answer || []).map(({ special }) => special);
   }
 
-  /** The shopper's coupons that gave these gifts; the gifts themselves when nothing is known of them. */
+  /**
+   * Returns the shopper's coupons that granted these gifts, or the gifts themselves if the back end returns nothing.
+   */
   async coupons(gifts: Gift[], countonly = false): Promise<unknown[]> {
     if (!gifts.length) return [];
     const ids = gifts.map(({ promotion }) => promotion.id).join(',');
@@ -121,7 +127,10 @@ export class IrrelevantSales {
   }
 }
 
-/** Promotions of these lines that will have ended, each once: specials of the product, and others. */
+/**
+ * Returns the promotions of these lines that will have ended by `day`, without duplicates. Those that aren't specials
+ * of the line's product are returned as `gifts`.
+ */
 export function endedGifts(lines: CartLine[], day: Date): { specials: Special[]; gifts: Gift[] } {
   const specials: Special[] = [];
   const gifts: Gift[] = [];

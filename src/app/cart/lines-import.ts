@@ -7,31 +7,37 @@ import { Cart } from './cart';
 import { keyByLine } from './line';
 import type { NewLine } from './types';
 
-/** Puts many lines into the cart at once: those of a list, of an order or of another site. */
+/** Adds several lines to the cart at once, for example those of a shopping list, an order or another site. */
 @Injectable({ providedIn: 'root' })
 export class LinesImport {
   private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
   private readonly state = inject(StateService);
 
-  /** False when the cart mustn't hold so much, of which the shopper is told. */
+  /**
+   * Adds the lines, and waits for the age check. If they exceed a limit for heavy packages, shows a dialog and returns
+   * false.
+   */
   async add(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
     const wanted = lines.map(line => this.asInCart(line));
     if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
-    // A double tap wants it once.
+    // Ignores the second tap of a double tap, so that the lines are added only once.
     stopSecondTap();
     await this.cart.addLines(wanted, { source, skipActiveProductsValidation });
     await this.ageCheck.answered;
     return true;
   }
 
-  /** The cart opens then, unless the shopper has left the screen meanwhile. */
+  /** Adds the lines, then opens the cart's screen, unless the shopper has left `screen` meanwhile. */
   async addAndOpenCart(lines: NewLine[], source: string, screen: DestroyRef): Promise<void> {
     const isAdded = await this.add(lines, source).catch(() => false);
     if (isAdded && !screen.destroyed && !this.state.transition) void this.state.go('app.cart');
   }
 
-  /** Pieces don't add up with kilograms: the cart's way of counting the product holds. */
+  /**
+   * Converts the quantity to pieces or weight, whichever the cart uses for this product, because the two can't be added
+   * up.
+   */
   private asInCart(line: NewLine): NewLine {
     const held = this.cart.lines[keyByLine(line)];
     const soldBy = (!held?.removed && held?.soldBy) || line.soldBy;

@@ -6,7 +6,7 @@ import { CART_LINE_TYPES } from './enums';
 import { cleanQuantity, lineKey } from './line';
 import type { CartLine, NewLine } from './types';
 
-/** The order that a server's cart has become, and how much it has of each line, by the lines' keys. */
+/** The order that was made from a server's cart, and the quantity of each line in it, by line key. */
 export interface OrderedCart {
   orderId: number;
   quantities: Record<string, number>;
@@ -15,16 +15,16 @@ export interface OrderedCart {
 export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
 /**
- * Another device has made the server's cart the edit of an order: answers whether it is that here, too. Otherwise the
- * lines here hold, and the order isn't in edit any more. `taken` are the keys of lines that the server took out as it was
- * asked for the cart, since they aren't sold any more: the order keeps them.
+ * Returns whether this device joins an edit that another device has begun in the server's cart. If it doesn't, the cart
+ * stays as it is here, and the edit is cancelled. `taken` are the keys of lines that the server has just removed
+ * because they are no longer sold. They belong to the order, so they are put back.
  */
 export const MAY_JOIN_EDIT =
   hook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
 
 const { COUPON, PRODUCT, REGISTER_LOYALTY } = CART_LINE_TYPES;
 
-/** What the shopper wants, unlike the fees that follow from it. */
+/** Whether the shopper has chosen the line, unlike fees and automatic coupons. */
 const isWanted = ({ type = PRODUCT, isAutoAddToCart }: Pick<NewLine, 'type' | 'isAutoAddToCart'>): boolean =>
   type === PRODUCT || type === REGISTER_LOYALTY || (type === COUPON && !isAutoAddToCart);
 
@@ -44,7 +44,7 @@ export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart[
 export const quantitiesIn = (cart: Cart): OrderedCart['quantities'] =>
   Object.fromEntries(wantedIn(cart).map(([key, { quantity }]) => [key, quantity]));
 
-/** How much of each line the first have beyond the others. */
+/** Returns how much more of each line `quantities` has than `others`. */
 export const beyond = (
   quantities: OrderedCart['quantities'],
   others: OrderedCart['quantities'],
@@ -53,7 +53,7 @@ export const beyond = (
     Object.entries(quantities).map(([key, quantity]) => [key, Math.max(quantity - (others[key] ?? 0), 0)]),
   );
 
-/** What the cart holds beyond those quantities, as it was wanted. */
+/** Returns the products and quantities in the cart that exceed `quantities`, with comments and other wishes. */
 export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities'] = {}): NewLine[] =>
   wantedIn(cart).flatMap(([key, line]) => {
     const quantity = cleanQuantity(line.quantity - (quantities[key] ?? 0));
@@ -63,7 +63,10 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities'] = {
     return quantity > 0 ? { product, type, isCase, isPseudo, ...wishes, quantity } : [];
   });
 
-/** The cart has been ordered: what it holds beyond those quantities is the next one. */
+/**
+ * Call this when the cart has been ordered. Empties it here, and adds what exceeds the ordered `quantities` to the next
+ * cart.
+ */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? notOrdered(cart, quantities) : [];
   quietly(cart.clear(true));

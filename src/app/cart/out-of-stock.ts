@@ -5,7 +5,9 @@ import type { Product } from '../product/product';
 import { Cart } from './cart';
 import { type Stocked, isEnableSuggestion } from './stock';
 
-/** "Out of stock", and the way to what may be taken instead. All of it can be pressed. */
+/**
+ * Shows "Out of stock", and a button that opens the replacements, if there are any. The whole component is tappable.
+ */
 @Component({
   selector: 'out-of-stock',
   imports: [QvIcon, TranslatePipe],
@@ -46,9 +48,9 @@ import { type Stocked, isEnableSuggestion } from './stock';
 export class OutOfStock {
   protected readonly cart = inject(Cart);
   readonly product = input.required<Product | undefined>();
-  /** How much of it, where the cart doesn't know. */
+  /** The item of a list or an order that contains the product. A replacement gets the same quantity. */
   readonly wanted = input<Stocked>();
-  /** Above what may be taken instead. */
+  /** Whether to leave out the button, because the replacements are already visible. */
   readonly isAlone = input(false, { transform: booleanAttribute });
 
   protected get hasReplacement(): boolean {

@@ -1,6 +1,6 @@
 import type { Destination } from '../frame/routing/destination';
 
-/** Screens on which an order is paid. */
+/** Screens on which the shopper pays for an order. */
 const PAYING = [
   'app.cart.checkout',
   'app.cart.order-update',
@@ -8,9 +8,15 @@ const PAYING = [
   'app.bitCompleteExternalCheckout',
 ];
 
-/** What is done under this name places, changes or looks for an order: one at a time, in all tabs (`ifFree()`). */
+/**
+ * The name of the lock (see `ifFree()`) under which an order is placed, changed or searched for. Only one tab can do
+ * that at a time.
+ */
 export const PLACING = 'order';
 
-/** Whoever pays isn't led away, nor is the app started afresh; a page of the checkout may just have loaded anew. */
+/**
+ * Whether one of the payment screens is open or about to open. Don't lead the shopper to another screen or reload the
+ * app then.
+ */
 export const isPaying = (destination: Pick<Destination, 'isFor'>): boolean =>
   PAYING.some(screen => destination.isFor(screen));

@@ -8,7 +8,7 @@ const line = (branch: ProductBranch, more: Partial<Product> = {}, rest: Partial<
 
 const taxed = { isRegularPriceWithTax: true };
 
-describe('a line costs', () => {
+describe('the price of a line', () => {
   const cases: [string, CartLine, Partial<CartLocals>, Partial<CartLine>][] = [
     ['its price and the tax', line({ taxAmount: 0.17 }), {}, { totalPriceWithTax: 23.4, totalPriceWithoutTax: 20 }],
     ['its price, tax included', line({ taxAmount: 0.25 }), taxed, { totalPriceWithTax: 20, totalPriceWithoutTax: 16 }],

@@ -19,7 +19,7 @@ const fieldsOf = <Name extends Amount | 'finalPrice'>(name: Name) =>
     [Form in AmountForm | 'Markup' | 'MarkupPotential']: `${Name}${Form}`;
   };
 
-/** The names of each amount's fields, made once. */
+/** The names of the fields for each amount. Built only once, because lines are priced at every tap. */
 const FIELDS = {
   totalPrice: fieldsOf('totalPrice'),
   totalGifts: fieldsOf('totalGifts'),
@@ -28,11 +28,11 @@ const FIELDS = {
   finalPrice: fieldsOf('finalPrice'),
 };
 
-/** Shown prices include tax. */
+/** Whether the prices shown include tax. */
 const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
 
-/** Writes all prices of a line, from its product, quantity and gifts. */
+/** Calculates all prices of a line from its product, quantity and gifts, and sets them on the line. */
 export function priceLine(line: CartLine, locals: TaxLocals): void {
   const price = basePrice(line);
   spread(line, 'totalGifts', line.totalGifts, line.totalGiftsPotential, locals);
@@ -48,7 +48,7 @@ export function priceLine(line: CartLine, locals: TaxLocals): void {
   line.priced = { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup };
 }
 
-/** Takes its promotions off a line. */
+/** Removes the promotions from a line. */
 export function clearGifts(line: CartLine): void {
   line.gifts = [];
   line.totalGifts = line.totalClubsGifts = line.totalGiftsPotential = line.totalClubsGiftsPotential = 0;
@@ -63,7 +63,7 @@ function basePrice({ product, quantity, isCase, isPseudo, isCouponPriceZero, sol
   return unit * (byUnit ? product.weight! : 1) * quantity;
 }
 
-/** What is tied to each unit of the product, such as a deposit. It is part of the price and never taxed. */
+/** Returns the part of the price that is never taxed, such as a deposit. */
 export function untaxedPart({ product, isCase, quantity }: CartLine): number {
   const { linkedProductPrice = 0, case: box } = product.branch ?? {};
   return linkedProductPrice * ((isCase && box?.items) || 1) * quantity;

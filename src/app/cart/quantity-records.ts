@@ -4,7 +4,10 @@ import { isWeightQuantity } from '../product/sale-unit';
 import { CartExchange } from './sync/cart-exchange';
 import type { CartLine } from './types';
 
-/** Tells analytics by how much lines grow and shrink. It counts weights in thousandths. */
+/**
+ * Reports to analytics what is added to the quantities of lines or taken off them. Weights are reported in thousandths
+ * of the weight unit.
+ */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {
   private readonly events = inject(Events);
@@ -14,7 +17,7 @@ export class QuantityRecords {
     this.grown(line, line.quantity, line.product.isWeighable, source);
   }
 
-  /** Since it was told last. */
+  /** Reports by how much a line's quantity has changed since the last report. */
   changed(line: CartLine): void {
     const { product, oldQuantity, quantity } = line;
     const more = oldQuantity ? quantity - oldQuantity : 0;
@@ -23,7 +26,7 @@ export class QuantityRecords {
     line.oldQuantity = quantity;
   }
 
-  /** The line is about to be removed: what was taken off it before. */
+  /** Call this just before a line is removed. Reports what was taken off its quantity since the last report. */
   removed(line: CartLine): void {
     const less = line.oldQuantity - line.quantity;
     if (less > 0) this.shrunk(line, less);

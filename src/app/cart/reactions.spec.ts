@@ -28,10 +28,10 @@ function start(setup: Parameters<typeof createCart>[0] = {}) {
 
 beforeEach(() => localStorage.clear());
 
-describe('a product for grown-ups', () => {
+describe('an age-restricted product', () => {
   const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
 
-  it('is asked about once, and leaves the cart of who isn’t old enough', async () => {
+  it('opens the age dialog until the shopper confirms, and is removed if they don’t', async () => {
     const { cart, dialog, events } = start();
     await events.next('cart.update.complete');
     dialog.mockResolvedValue(true as never).mockRejectedValueOnce(undefined as never);
@@ -45,9 +45,9 @@ describe('a product for grown-ups', () => {
   const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
 
   it.each([
-    ['who has confirmed nothing', undefined],
-    ['who was old enough for others', '16'],
-  ])('is asked about again by a page that was loaded anew at the question of %s', async (_, confirmed) => {
+    ['nothing', undefined],
+    ['only a lower age', '16'],
+  ])('opens the age dialog again after a reload if the shopper had confirmed %s', async (_, confirmed) => {
     if (confirmed) localStorage.setItem('ageRestriction', confirmed);
     const first = start();
     await first.events.next('cart.update.complete');
@@ -63,7 +63,7 @@ describe('a product for grown-ups', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('that another device has put in is asked about on the way through the checkout, and leaves the cart only by a no', async () => {
+  it('from another device opens the age dialog only in the checkout, and is removed only if the shopper answers “no”', async () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
@@ -82,7 +82,7 @@ describe('a product for grown-ups', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('that was in the cart before was confirmed', async () => {
+  it('opens no age dialog if the cart had such a product when the app started', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
     await settled();
@@ -92,7 +92,7 @@ describe('a product for grown-ups', () => {
   });
 });
 
-it('a screen reader hears of the product that was added, not of the fees that come with it', async () => {
+it('announces an added product to screen readers, but not the fees that come with it', async () => {
   const { events } = start();
   const lines = ['Milk', 'Delivery', 'Service'].map((name, at) => ({
     type: [1, 2, 5][at],
@@ -104,16 +104,16 @@ it('a screen reader hears of the product that was added, not of the fees that co
   expect(document.querySelector('.accessibility-alert')?.textContent).toMatch(/^Milk /);
 });
 
-it('the cart’s id stays on the device until the shopper logs out', async () => {
+it('stores the cart’s id on the device until the shopper logs out', async () => {
   const { events } = start({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [] } }) });
   await vi.waitFor(() => expect(localStorage.getItem('serverCartId')).toBe('7'));
   events.emit('logout');
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('another cart is offered once, until it has joined this one or is given up', async () => {
+it('asks only once about another cart, even if the server offers it again meanwhile', async () => {
   const { cart, events, dialog } = start();
-  // A coupon alone is something to choose for.
+  // A cart with only a coupon doesn't count as empty, so the dialog opens.
   await cart.addLine({ product: product(1), type: 3 });
   dialog.mockResolvedValue(false as never);
   let answer!: (answer: object) => void;
@@ -124,7 +124,7 @@ it('another cart is offered once, until it has joined this one or is given up', 
   events.emit('cart.otherCart', offer);
   events.emit('cart.otherCart', offer);
   await vi.waitFor(() => expect(offer.next).toHaveBeenCalled());
-  // An answer that was on its way still names it.
+  // The response to an earlier request may offer the other cart again.
   events.emit('cart.otherCart', offer);
   answer({});
   await settled();
@@ -132,7 +132,7 @@ it('another cart is offered once, until it has joined this one or is given up', 
   expect(offer.next.mock.calls).toEqual([[9, false]]);
 });
 
-it('two carts that become one pay for one delivery', async () => {
+it('keeps only one delivery fee when two carts are merged', async () => {
   localStorage.setItem('serverCartId', '7');
   const line = (id: number, type: 1 | 2 = 1) => ({ retailerProductId: id, quantity: 1, type, product: product(id) });
   let lines = [line(1), line(9001, 2)];
@@ -155,8 +155,8 @@ it('two carts that become one pay for one delivery', async () => {
 });
 
 it.each([
-  ['goes over to the shopper’s other cart, and leaves both as they are', null, 9],
-  ['stays where it is while another device edits an order in the other one', 4, 7],
+  ['switches to the shopper’s other cart, and changes neither of them', null, 9],
+  ['keeps its cart if another device edits an order in the shopper’s other cart', 4, 7],
 ])('a device with an empty cart %s', async (_, editOrderId, cartId) => {
   localStorage.setItem('serverCartId', '7');
   const answer = async ({ url }: { url: string }) => {
@@ -172,7 +172,7 @@ it.each([
   expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
-it('another cart isn’t offered to who edits an order or is about to pay', async () => {
+it('doesn’t ask about another cart in the checkout, or while an order is being edited', async () => {
   const { cart, server, events, dialog, state } = start();
   await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
@@ -185,7 +185,7 @@ it('another cart isn’t offered to who edits an order or is about to pay', asyn
   expect(dialog).not.toHaveBeenCalled();
 });
 
-it('one notice tells of an area that takes no more, until it has closed', async () => {
+it('opens only one dialog at a time about the area’s limit for products', async () => {
   const { events, show } = start();
   const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });
   tell();
@@ -197,7 +197,7 @@ it('one notice tells of an area that takes no more, until it has closed', async 
   await vi.waitFor(() => expect(show).toHaveBeenCalledTimes(2));
 });
 
-it('who would gain by the loyalty club is led to it, once', async () => {
+it('opens the loyalty club’s page once if the club would save the shopper money', async () => {
   const loyaltyClubDrivers = [{ id: 1, clientConfig: { alertRegisterIfCartAbove: 50 } }];
   const { cart, events, user, state } = start({ config: { retailer: { settings: {}, loyaltyClubDrivers } } });
   await cart.addLine({ product: product(1), quantity: 6 });
@@ -207,7 +207,7 @@ it('who would gain by the loyalty club is led to it, once', async () => {
     events.emit('cart.update.complete', {});
     await settled();
   };
-  // This one's record couldn't be read: it may be a member.
+  // Without an `id`, the shopper's account couldn't be read, so they may already be a member.
   await update({});
   expect(state.go).not.toHaveBeenCalled();
   await update({ id: 5 });
@@ -221,11 +221,11 @@ interface Change {
 }
 
 it.each<[string, Change, number[], [string, number]]>([
-  ['nine taps on plus', { direction: 'increase' }, [1, 10], ['addToCart', 9]],
-  ['a tap on minus', { direction: 'decrease' }, [3, 2], ['removeFromCart', 1]],
-  ['a typed number', {}, [5, 2], ['removeFromCart', 3]],
-  ['a little more weight', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
-])('analytics hears of %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
+  ['nine taps on “+” as 9 added', { direction: 'increase' }, [1, 10], ['addToCart', 9]],
+  ['a tap on “-” as 1 removed', { direction: 'decrease' }, [3, 2], ['removeFromCart', 1]],
+  ['a typed number as its difference to the old one', {}, [5, 2], ['removeFromCart', 3]],
+  ['more of a weighed product as 1 added', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
+])('reports to analytics %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
   const { events, push } = start();
   const line = { product: product(1, {}, { isWeighable }), oldQuantity, quantity } as CartLine;
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;

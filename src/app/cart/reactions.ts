@@ -36,7 +36,9 @@ import type { CartLine, InactiveLine, LineError } from './types';
 
 const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
 
-/** What the shopper sees and the shop does when something happens to the cart. */
+/**
+ * Reacts to events of the cart, for example with dialogs, announcements for screen readers, and reports to analytics.
+ */
 @Injectable({ providedIn: 'root' })
 export class CartReactions {
   private readonly ageCheck = inject(AgeCheck);
@@ -65,7 +67,7 @@ export class CartReactions {
     const isInUse = events.next('cart.lines.add');
     later(async () => void quietly(this.prepareScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // What the server's cart brings was there before.
+      // Announces only lines that were added here just now, not those from the server's cart.
       if (isSecondTime === undefined) lines.forEach(announce);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {
@@ -79,7 +81,7 @@ export class CartReactions {
     events.on('cart.lines.inactive', ({ lines }) =>
       this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
     );
-    // Above a dialog in which it was wanted, such as a coupon's.
+    // With `multiple`, the alert appears above an open dialog. The shopper may have added the product there.
     events.on('cart.lines.error', ({ errors }) =>
       this.alertLines('The following products were not saved correctly due to an error', errors.map(errorText), {
         multiple: true,
@@ -104,12 +106,12 @@ export class CartReactions {
     events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));
     events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
     events.on('login', () => void quietly(this.cart.init()));
-    // With the prices of the club that the shopper has joined.
+    // Reads the cart again, because the club that the shopper has joined may have other prices.
     events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.init()));
     events.on('logout', () => void this.cart.clear(true));
   }
 
-  /** Who has something in the cart is going to open it. */
+  /** Prepares the cart's screen as soon as the cart has lines, because the shopper will probably open it. */
   private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
     await isInUse;
     await idle();
@@ -125,9 +127,9 @@ export class CartReactions {
   private followShopper({ id, loyaltyClubs, organization }: UserSettings): void {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
-    // Whose record couldn't be read may be a member.
+    // Without an `id`, the shopper's account couldn't be read, so they may already be a member.
     if (!id || loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
-    // No club is for those who buy for an organisation on credit.
+    // The loyalty club isn't for shoppers who buy on credit for an organization.
     if (organization?.organizationType === ORGANIZATION_TYPES.OBLIGO) return;
     const { loyaltyClubDrivers = [] } = this.config.retailer ?? {};
     const isAbove = loyaltyClubDrivers.some(({ clientConfig }) => {
@@ -138,18 +140,20 @@ export class CartReactions {
   }
 
   private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // The other cart is neither for the order in edit, nor in its way, and one that is set aside comes back by itself.
+    // The other cart isn't offered in the checkout, or while an order is being edited. If it is the shopper's own cart,
+    // set aside for an edit, it comes back automatically.
     const isBusy = () => this.destination.isFor('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
-    // What is in an order that another device edits would be ordered a second time.
+    // If another device edits an order in the other cart, merging would order its products a second time.
     const isOrders = quietly(this.server.askOther(otherCart.id)).then(answer => !answer || !!answer.cart?.editOrderId);
     const until = isOrders.then(isIt => isIt || new Promise(() => undefined));
     const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false, until };
     const isEmpty = () => !notOrdered(this.cart).length;
     try {
-      // Who has nothing here has nothing to choose. Their empty cart stays, as another device may be about to fill it.
+      // If the cart here is empty, switches to the other one without asking. The empty cart isn't deleted, because
+      // another device may be about to fill it.
       if (isEmpty()) {
         if (!(await isOrders) && isEmpty() && !isBusy()) await this.sync.moveTo(otherCart.id);
         return;
@@ -157,7 +161,8 @@ export class CartReactions {
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
-      // Each was charged for its delivery. `removeLines()` would also have the cart checked.
+      // Both carts had a delivery fee, so removes that of the other cart. `removeLines()` would also have the server
+      // check the cart.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
@@ -166,13 +171,16 @@ export class CartReactions {
       }
       await this.checkExpress();
     } catch {
-      // It is offered again.
+      // The server's next responses offer the other cart again.
     } finally {
       this.isChoosingCart = false;
     }
   }
 
-  /** The chosen cart may hold what express delivery doesn't take. */
+  /**
+   * If express delivery is selected but doesn't accept the whole cart, asks whether to remove products or to change the
+   * delivery mode.
+   */
   private async checkExpress(): Promise<void> {
     const { isExpress, isSupported } = this.delivery;
     const isConfirmed = isExpress && isSupported ? await fitExpress(this.cart, this.design) : undefined;
@@ -194,10 +202,10 @@ export class CartReactions {
   private countChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {
     for (const line of lines) {
       const { quantity, oldQuantity } = line;
-      // Plus and minus in one go, or the same number typed again.
+      // The quantity is the same as before, for example because the shopper has tapped "+" and "-".
       if (quantity === oldQuantity && !line.removed) continue;
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
-      // A tap adds one, or one step of what is weighed.
+      // For a weighed product, taps count as 1, because their steps are fractions.
       const amount = direction && line.product.isWeighable ? 1 : Math.abs(quantity - oldQuantity) || 1;
       this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
     }
@@ -210,7 +218,7 @@ export class CartReactions {
 
 function announce(line: CartLine): void {
   const { product } = line;
-  // A fee comes by itself, and would cut short what is said of the product that has brought it.
+  // Doesn't announce a fee, because that would interrupt the announcement of the product with which it was added.
   if (isFee(line)) return;
   flyToCart(product);
   sayAmount(line, translate('cart_line_added_alert'));

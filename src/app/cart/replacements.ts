@@ -11,13 +11,13 @@ import { sameAmount } from './same-amount';
 import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split } from './stock';
 import type { CartLine } from './types';
 
-/** Products offered in place of one that is out of stock. */
+/** The replacements (`suggestions`) for the out-of-stock product with this `id`. */
 export interface ReplacementSuggestion<P> {
   id: number;
   suggestions: P[];
 }
 
-/** What shoppers may take in place of products that are out of stock. */
+/** Loads replacements for products that are out of stock, and reports which ones the shopper takes. */
 @Injectable({ providedIn: 'root' })
 export class Replacements {
   private readonly api = inject(Api);
@@ -34,12 +34,12 @@ export class Replacements {
     return this.request('/getReplacements', productIds, { productIds, excludeIds });
   }
 
-  /** Records which replacements the shopper took. */
+  /** Tells the back end which replacements the shopper has taken. */
   updateReplacementSuggestions(selections: ReplacementSuggestion<{ id: number; approved: true }>[]): Promise<unknown> {
     return this.request('', selections, { selections }, { userId: this.session.getUserLoginData()?.uid });
   }
 
-  /** Marks the products that are out of stock and have replacements. */
+  /** Loads replacements for those products that are out of stock, and stores them on the products. */
   async injectSuggestionsForProducts(products: Product[]): Promise<void> {
     if (!this.config.retailer?.settings.enablePersonalReplacement) return;
     const missing = products.filter(({ branch }) => branch?.isOutOfStock);
@@ -53,7 +53,7 @@ export class Replacements {
     }
   }
 
-  /** Fetches what there is in place of those products of lines that are out of stock. */
+  /** Loads replacements for those lines whose product is out of stock, and stores them on the products. */
   async setCartLineReplacements(entries: Record<string, Stocked> | Stocked[]): Promise<void> {
     const missing = Object.values(entries).filter(isEligibleForReplacementSuggestions);
     if (!missing.length) return;
@@ -71,7 +71,10 @@ export class Replacements {
     }
   }
 
-  /** Offers what there is in place of a product that is out of stock, or of a line of it. `skip` does nothing. */
+  /**
+   * Opens a dialog with the replacements for a product that is out of stock, or for a line of it. Does nothing if there
+   * are none, or if `skip` is true.
+   */
   showSuggestionsDialog(missing: Stocked | Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
     const [{ quantity, soldBy, isCase } = {}, product] = split(missing);
     if (skip || !product || !isEnableSuggestion(product)) return undefined;
@@ -81,17 +84,20 @@ export class Replacements {
     return quietly(this.design.dialog({ load, inputs: { product }, multiple: true }));
   }
 
-  /** A replacement comes in the amount of what it replaces; undefined for other products. */
+  /**
+   * Returns the quantity in which to add a replacement, so that it equals that of the missing product. Returns
+   * undefined if `product` isn't a replacement.
+   */
   amountOf(product: Product): number | undefined {
     const { oosProduct: missing } = product;
     const line = missing && (this.lineOf(missing) ?? { product: missing, ...missing.wanted });
     return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
-  /** Records that the shopper took this product, if it is in the cart. Answers the line that it replaces. */
+  /** If this replacement is in the cart, tells the back end so, and returns the line that it replaces. */
   async approve(product: Product): Promise<CartLine | undefined> {
     const { oosProduct: missing } = product;
-    // What was added just now is in the cart then.
+    // Waits until a product that was added just now is in the cart.
     await this.held.locals();
     if (!missing || !this.held.getLines().some(line => line.product.id === product.id)) return undefined;
     const suggestions = [{ id: product.id as number, approved: true as const }];

@@ -15,7 +15,7 @@ const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
 
 const piecesIn = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
-/** Of one piece, in the unit by which the shop weighs; packs say it in their own. */
+/** Returns the weight of one piece in the default weight unit. The weight of a pack may be in another unit. */
 function weightOf(product: Product): number | undefined {
   const { isWeighable, numberOfItems, weight } = product;
   if (isWeighable || !weight) return weight;
@@ -25,8 +25,8 @@ function weightOf(product: Product): number | undefined {
 }
 
 /**
- * How much of another product is as much as a line holds, in the way that one is sold: two cases of six are twelve
- * pieces, and six apples of 200 g are 1.2 kg. Nothing when a weight that this takes isn't known.
+ * Returns the quantity of the `other` product that equals the quantity of the line. For example, two cases of six are
+ * twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if this needs an unknown weight.
  */
 export function sameAmount(line: Sale & { quantity?: number }, other: Sale): number | undefined {
   let amount: number | undefined = (line.quantity ?? 0) * piecesIn(line);

@@ -3,10 +3,10 @@ import { setLiveAlert } from '../frame/live-alert';
 import { cartLineQuantity, productName } from '../product/filters';
 import type { NewLine } from './types';
 
-/** What a line is called where nobody sees it. */
+/** Returns the name of a line for screen readers. */
 export const lineName = ({ product, isCase }: NewLine): string => productName(product, isCase) || product.name || '';
 
-/** Tells a screen reader how much there is of a line by now, after what has become of it. */
+/** Announces a line to screen readers: its name, the `change` that has happened to it, and its quantity now. */
 export function sayAmount(line: NewLine, change = ''): void {
   const { quantity, soldBy } = line;
   const amount = quantity ? [translate('quantity'), cartLineQuantity(line, quantity, soldBy)] : [translate('Removed')];

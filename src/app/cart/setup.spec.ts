@@ -6,9 +6,13 @@ import { Cart } from './cart';
 import { findOrder } from './setup';
 
 it.each([
-  ['what was placed with it', null, { orderId: 5, quantities: { '20': 3 } }],
-  ['the order that it edits, though another device has placed one with it', 4, { orderId: 4, quantities: { '10': 5 } }],
-])('a lost cart held %s', async (_name, editOrderId, expected) => {
+  ['the order that was placed with it', null, { orderId: 5, quantities: { '20': 3 } }],
+  [
+    'the order being edited in it, even if another device has placed a new one',
+    4,
+    { orderId: 4, quantities: { '10': 5 } },
+  ],
+])('finds for a cart that is gone: %s', async (_name, editOrderId, expected) => {
   const order = (id: number, cartId: number, productId: number, quantity: number) => {
     return { id, cartId, lines: [{ product: product(productId), quantity }] };
   };

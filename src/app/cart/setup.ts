@@ -20,11 +20,11 @@ import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ord
 import { cartSettledWithin } from './sync/settled';
 import type { CartLocals } from './types';
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** The hooks that the cart fills, and the work that it does when the app starts. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   fill(GET_LOCALS, getLocals),
   fill(FIND_ORDER, findOrder),
-  // What was put in last is there again after the next login, as is what a guest has just brought along.
+  // Sends the last changes of the cart before a logout, so that they are there after the next login.
   fill(SAVE_LAST, () => {
     const cart = inject(Cart);
     return cart.isInStep ? undefined : cart.init();
@@ -39,7 +39,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
 ];
 
-/** Its shopper had to log in for it, and with that the app has started anew. */
+/**
+ * Adds the personal coupon for which a guest had to log in. The login may have reloaded the app, so the tab has stored
+ * the coupon's code.
+ */
 async function addAwaitedCoupon(): Promise<void> {
   const [cart, events, session] = [inject(Cart), inject(Events), inject(Session)];
   const awaited = () => inTab.getItem('awaitedCoupon') ?? '';
@@ -49,7 +52,10 @@ async function addAwaitedCoupon(): Promise<void> {
   await quietly(cart.addCoupon(awaited()));
 }
 
-/** Another branch was chosen: what it doesn't sell leaves the cart, and what the area before didn't take comes back. */
+/**
+ * Adapts the cart if the app has reloaded because the shopper has chosen another branch. Removes products that this
+ * branch doesn't sell, and restores those that the previous area didn't accept.
+ */
 async function followChoice(): Promise<void> {
   const [cart, config, events] = [inject(Cart), inject(Config), inject(Events)];
   if (!config.hasChosenBranch) return;
@@ -72,9 +78,10 @@ async function getLocals(): Promise<CartLocals> {
     includeTaxInPrice: retailer.includeTaxInPrice,
     isRegularPriceWithTax: retailer.isRegularPriceWithTax,
     loyaltyClubIds: clubs.length ? clubs : null,
-    // Whose record can't be read still has a cart.
+    // If the shopper's account can't be read, the id comes from their login.
     userId: settings?.id ?? login?.uid ?? null,
-    // At the start there is no button yet. Nobody waits for the cart then but its screen, which says so itself.
+    // The cart button shows the loading indicator, but doesn't exist yet when the app starts. Only the cart's screen
+    // waits for the cart then, and has its own indicator.
     apiOptions: {
       hideError: true,
       loadingElement: isInCheckout ? null : button,
@@ -87,8 +94,8 @@ async function getLocals(): Promise<CartLocals> {
 }
 
 /**
- * Another device may have placed more orders since, or have changed an older one with this cart: it is looked for among
- * the latest. Fails when nobody can say.
+ * Returns the order that was placed or changed with this cart, perhaps on another device. Searches the latest orders,
+ * because the shopper may have placed others since. Rejects after an outage.
  */
 export async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
   const [cart, orders] = [inject(Cart), inject(Orders)];
@@ -96,11 +103,11 @@ export async function findOrder(cartId: number): Promise<OrderedCart | undefined
   const latest = await orders.getLatest().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
-  // A cart that edits an order holds that one, whatever other devices have made of the cart since.
+  // If the cart edits an order, returns that one, even if another device has placed a new order with the cart since.
   const isIt = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
   const order = latest?.find(isIt);
   if (!order) return undefined;
-  // What another device has taken out of the order isn't wanted here, either.
+  // Includes products that another device has removed from the order, so that they don't go into the next cart.
   const before = (cart.editOrderId && orders.orderInEdit) || {};
   return { orderId: order.id, quantities: { ...quantitiesOf(before), ...quantitiesOf(order) } };
 }

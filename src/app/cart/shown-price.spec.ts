@@ -14,7 +14,7 @@ it.each([
   [3, 'Pickup fee'],
   [4, 'Pickup fee'],
   [5, 'Express delivery fee'],
-])('the fee of an area of type %s is called "%s", also where another area is chosen', (deliveryTypeId, name) => {
+])('the fee of an area with type %s is called "%s", even if another area is chosen', (deliveryTypeId, name) => {
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };
   const other = { deliveryTypeId: deliveryTypeId === 1 ? 2 : 1 };
   const says = (own: object, id: number) =>
@@ -24,17 +24,17 @@ it.each([
 });
 
 it.each([
-  ['that the server has priced', 5, 'includes_delivery_type_1_fee'],
-  ['that is on its way there, or free', 0, undefined],
-])('a total says that it includes a fee %s', (_, finalPriceWithTax, text) => {
+  ['mentions a delivery fee that the server has priced', 5, 'includes_delivery_type_1_fee'],
+  ['doesn’t mention a delivery fee that is free, or not priced yet', 0, undefined],
+])('the text below the total %s', (_, finalPriceWithTax, text) => {
   const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
   const total = { ...emptyTotals(), deliveryCost: { ...emptyTotals().deliveryCost, finalPriceWithTax } };
   expect(feeIncluded(config, {} as ChosenArea, { lines: fee(900), total })).toBe(text);
 });
 
 it.each([
-  ['a new order is shown without what is out of stock', undefined, 25],
-  ['an order in edit with all that it costs', 5, 32],
+  ['the price of a new order excludes products that are out of stock', undefined, 25],
+  ['the price of an order being edited includes products that are out of stock', 5, 32],
 ])('%s', (_, editOrderId, price) => {
   const deliveryCost = { ...emptyTotals().deliveryCost, finalPriceWithTax: 5 };
   const total = { ...emptyTotals(), finalPriceWithTax: 27, finalPriceForViewWithDeliveryFee: 32, deliveryCost };

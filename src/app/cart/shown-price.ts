@@ -11,8 +11,9 @@ const { DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
 type Shown = Pick<Cart, 'lines' | 'total'> & Partial<Pick<Cart, 'editOrderId'>>;
 
 /**
- * What the cart costs with its delivery, as far as carts show that; an empty cart costs nothing, delivery or not. Who
- * changes an order approves all that it costs. A new one comes without what is out of stock.
+ * Returns the price to show for the cart. It includes the delivery fee if the retailer shows that in carts, unless the
+ * cart is empty. For an order being edited, it is the total that the shopper has to approve. For a new order, it
+ * excludes products that are out of stock.
  */
 export function priceWithFee({ lines, total, editOrderId }: Shown): number {
   if (isEmptyObjectWithDelivery(lines)) return total.finalPriceForView;
@@ -23,8 +24,8 @@ export function priceWithFee({ lines, total, editOrderId }: Shown): number {
 }
 
 /**
- * What the cart's fee is called. Another device may have put it in, for another area. Whoever fetches the order, or scans
- * it in the branch, pays for the pickup.
+ * Returns the translation key for the name of the cart's fee. Searches the area that has this fee, because another
+ * device may have added the fee for another area. Orders that are collected or scanned in the branch have a pickup fee.
  */
 export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
   const fee = Object.values(lines).find(({ type }) => type === CART_LINE_TYPES.DELIVERY)?.product.id;
@@ -34,7 +35,10 @@ export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
   return `delivery_type_${type === PICK_AND_GO || type === SCAN_AND_GO ? PICKUP : type}_fee`;
 }
 
-/** The text that says which fee that price includes, if it does. A new one costs nothing until the server has priced it. */
+/**
+ * Returns the translation key of the text that says which fee `priceWithFee` includes, or undefined if it includes
+ * none. A new fee costs nothing until the server has priced it.
+ */
 export function feeIncluded(
   config: Config,
   chosen: ChosenArea,

@@ -12,14 +12,14 @@ const use = (retailer: object) =>
   });
 const family = { id: 1, categoriesPaths: [[]] };
 
-describe('a line of a product that can’t be had', () => {
+describe('a line counts as out of stock', () => {
   it.each([
-    ['is sold', {}, {}, false],
-    ['is out of stock', { isOutOfStock: true }, {}, true],
-    ['has left the branch', { isVisible: false }, {}, true],
-    ['isn’t sold by the case', {}, { isCase: true }, true],
-    ['is a free text', { isActive: false }, { isPseudo: true }, false],
-    ['is a coupon', { isActive: false }, { type: 3 as const }, false],
+    ['not if the branch sells the product', {}, {}, false],
+    ['if the product is out of stock', { isOutOfStock: true }, {}, true],
+    ['if the branch no longer shows the product', { isVisible: false }, {}, true],
+    ['if it counts cases, but the product isn’t sold by the case', {}, { isCase: true }, true],
+    ['not if it is a free text', { isActive: false }, { isPseudo: true }, false],
+    ['not if it is a coupon', { isActive: false }, { type: 3 as const }, false],
   ])('%s', (_name, branch, more, expected) => {
     const line = { type: 1 as const, product: product(1, branch, { family }), ...more };
     use({});
@@ -29,15 +29,15 @@ describe('a line of a product that can’t be had', () => {
   });
 });
 
-describe('sell dates', () => {
+describe('a product with sell dates', () => {
   const start = '2030-01-06T00:00:00Z';
   const range = { sellDaysType: 2, sellDaysUnavailableDateRange: { start, end: start } };
   it.each([
-    ['a day that isn’t listed', { sellDaysType: 1, sellDaysAvailableWeekdays: [1, 2, 3] }, {}, false],
-    ['a listed day', { sellDaysType: 1, sellDaysAvailableWeekdays: [0] }, {}, true],
-    ['the very moment at which a ban starts and ends', range, {}, false],
-    ['a ban that is switched off', { ...range, isActive: false }, {}, true],
-    ['a line that was taken out', range, { removed: true }, true],
+    ['isn’t sold on a weekday that isn’t listed', { sellDaysType: 1, sellDaysAvailableWeekdays: [1, 2, 3] }, {}, false],
+    ['is sold on a listed weekday', { sellDaysType: 1, sellDaysAvailableWeekdays: [0] }, {}, true],
+    ['isn’t sold at the moment at which a ban starts and ends', range, {}, false],
+    ['is sold during a ban that is inactive', { ...range, isActive: false }, {}, true],
+    ['counts as sold if its line is marked as removed', range, { removed: true }, true],
   ])('%s', (_name, tag, more, expected) => {
     const productTagsData = [{ id: 1, typeId: 9, isActive: true, ...tag }];
     const line = { product: product(1, {}, { productTagsData }), quantity: 1, ...more };

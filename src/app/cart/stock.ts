@@ -5,7 +5,7 @@ import { display } from '../frame/filters/display';
 import { TAG_DATE_CONFIGURATION_TYPE } from '../product/enums';
 import type { ProductTagRelation } from '../product/product-tag';
 
-/** A line of the cart, an order or a list, as far as its product's stock goes. */
+/** The fields that say whether the product of a line is available. The line may be in the cart, an order or a list. */
 export type Stocked = Partial<
   Pick<
     CartLine,
@@ -21,10 +21,10 @@ export type Stocked = Partial<
   >
 >;
 
-/** The tags that say on which days a product is sold. */
+/** The type of tags that say on which days a product is sold. */
 const SELL_DATES = 9;
 
-/** The branch offers it, for a case line by the case. */
+/** Whether the branch sells the product. For a line that counts cases, whether it sells the product by the case. */
 export function isSellable({ product, isCase }: Stocked): boolean {
   const { branch, family } = product ?? {};
   const isOffered = !!branch?.isActive && !!branch.isVisible && !!family?.categoriesPaths?.length;
@@ -36,7 +36,7 @@ const isMissing = (line: Stocked): boolean =>
   !line.isPseudo &&
   (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
 
-/** The retailer keeps lines in the cart whose products are missing for a while. */
+/** Whether the retailer keeps lines in the cart while their products are out of stock. */
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>
   !!display.retailer?.settings?.doNotRemoveTemporarilyMissingItems;
 
@@ -45,7 +45,7 @@ export const isProductOutOfStock = (line: Stocked): boolean => !doNotRemoveTempo
 export const isNeedToShowOutOfStockLabel = (line: Stocked): boolean =>
   doNotRemoveTemporarilyMissingItems() && isMissing(line);
 
-/** Marks lines that can't be had, as the two tests tell. Lists do so before they show them. */
+/** Marks the lines whose products aren't available. Call this before showing a list. */
 export function markStock(lines: Iterable<Stocked>): void {
   for (const line of lines) {
     line.isProductOutOfStock = isProductOutOfStock(line);
@@ -54,8 +54,8 @@ export function markStock(lines: Iterable<Stocked>): void {
 }
 
 /**
- * Takes over from a newer record of the same product whether it is to be had, and answers whether that has changed. A record
- * that doesn't say whether the branch sells it says nothing about its stock.
+ * Updates the availability of a product from newer data. Returns whether it has changed. Data that doesn't say whether
+ * the branch sells the product is ignored.
  */
 export function followStock(product: Product, { branch }: Product): boolean {
   const { branch: own } = product;
@@ -66,7 +66,7 @@ export function followStock(product: Product, { branch }: Product): boolean {
   return !isSame;
 }
 
-/** Of a line it also counts how it was marked. */
+/** Whether to show the product as out of stock. For a line, the marks of `markStock` count as well. */
 export function isShowOutOfStock(from: Stocked | Product): boolean {
   const [line, product] = split(from);
   return (
@@ -80,15 +80,17 @@ export function isShowOutOfStock(from: Stocked | Product): boolean {
 export const isEligibleForReplacementSuggestions = (line: Stocked): boolean =>
   !!display.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isMissing(line);
 
-/** The id of the first product offered in its place, if there is one. */
+/** Returns the id of the first replacement for the product, if there is one. */
 export const isEnableSuggestion = (from: Stocked | Product): Product['id'] | undefined =>
   split(from)[1]?._suggestions?.[0]?.id;
 
-/** No record of a product holds a product itself, so it needn't be said which of the two is given. */
+/**
+ * Returns the line, if one is given, and its product. Only lines have a `product` field, so the two can be told apart.
+ */
 export const split = (from: Stocked | Product): [Stocked | undefined, Product | undefined] =>
   'product' in from ? [from, from.product] : [undefined, from as Product];
 
-/** A line that is to be had on that day. */
+/** Whether the line's product is sold on that day. Always true for a line that is removed or has no quantity. */
 export function isSellOnDate(line: Stocked, date = new Date(), weekday = date.getDay()): boolean {
   const { product, quantity, removed } = line;
   if (!quantity || removed) return true;

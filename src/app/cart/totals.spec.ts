@@ -20,7 +20,7 @@ function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<Cart
   return { total: first, lines: all };
 }
 
-/** Also that a second calculation gives the same. */
+/** `total()` also checks that a second calculation returns the same. */
 describe('the totals of a cart', () => {
   const gift = (more: object = {}) => ({ promotion: { id: 1 }, discount: 2, ...more });
   const cases: [string, Parameters<typeof total>, Partial<CartTotals>][] = [
@@ -108,7 +108,7 @@ describe('the totals of a cart', () => {
     }
   });
 
-  it('delivery and service fees have totals of their own', () => {
+  it('have separate sums for the delivery fee and the service fee', () => {
     const { total: sums, lines } = total([
       [{}],
       [{ regularPrice: 5 }, { type: DELIVERY }],
@@ -120,7 +120,7 @@ describe('the totals of a cart', () => {
     expect(lines[1].finalPriceWithTax).toBe(0);
   });
 
-  it('a colleague’s discount counts as a club’s, named once', () => {
+  it('count an employee discount as a club discount, and add its club only once', () => {
     const promotion = { id: 1, localId: 'Colleague-7' };
     const { total: sums, lines } = total([[{}, { totalClubsGifts: 2, gifts: [{ promotion, discount: 2 }] }]]);
     expect(sums.colleagueForView).toBe(2);
@@ -128,7 +128,7 @@ describe('the totals of a cart', () => {
     expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
   });
 
-  it('the kinds of product tag that every product carries', () => {
+  it('contain the types of product tags that all products have', () => {
     const tags = (...types: number[]) => ({
       product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },
     });

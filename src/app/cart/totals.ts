@@ -6,7 +6,7 @@ import { isActiveProductLine, keyByLine } from './line';
 import { AMOUNT_FORMS, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
-/** What the server grants to holders of a multi-pass. */
+/** The discount that the server grants to holders of a multi-pass. */
 export interface MultiPass {
   multiPassDiscount: number;
   multiPassObligo: number;
@@ -14,11 +14,17 @@ export interface MultiPass {
 }
 
 const { PRODUCT, DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
-/** A membership is paid with the order, too. What is of no kind named here adds to the prices shown, but isn't charged. */
+/**
+ * The types of lines that `finalPriceWithTax` includes. REGISTER_LOYALTY is a club membership, which is paid with the
+ * order. Lines of types in neither list add to the prices shown, but aren't charged.
+ */
 const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON, REGISTER_LOYALTY];
 const CHARGED: readonly CartLineType[] = [...IN_TOTAL, SERVICE_FEE, DELIVERY];
 
-/** The names of each sum and of what it adds up, made once. */
+/**
+ * The name of each sum, and of the line's amount that it adds up. Built only once, because totals are calculated at
+ * every tap.
+ */
 const SUMS = AMOUNT_FORMS.flatMap(
   form =>
     [
@@ -48,7 +54,7 @@ const zeros: Totals = {
   markup: 0,
 };
 
-/** The totals before they are known. */
+/** Returns totals of 0, marked as being calculated. */
 export const emptyTotals = (): CartTotals => ({
   ...zeros,
   deliveryCost: { ...zeros },
@@ -56,7 +62,9 @@ export const emptyTotals = (): CartTotals => ({
   calculating: true,
 });
 
-/** Adds up the lines in their order, which decides the roundings, and writes on each what it is charged at. */
+/**
+ * Calculates the totals, and sets on each line the price that is charged. The order of the lines affects the rounding.
+ */
 export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
   const base = { shown: 0, withTax: 0 };
@@ -73,12 +81,13 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
 
     const charged = chargeLine(line, locals);
     for (const { sum, amount } of SUMS) {
-      // Most carts have few gifts, and this runs at every tap on "+".
+      // Skips sums that stay 0, because most carts have few gifts, and this runs at every tap on "+".
       if (record[sum] || line[amount]) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
     }
     line.finalPriceWithTax = line.priced.finalPriceWithTax;
     for (const sum of FINAL) {
-      // What is charged counts all, and so does its part without tax.
+      // Products that are out of stock don't count in the final prices shown, but are charged. `finalPriceWithTax` is
+      // calculated at the end.
       if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
       record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }
@@ -120,7 +129,7 @@ function count(line: CartLine, record: Totals): void {
   }
 }
 
-/** Discounts of the retailer's own people. Their promotion counts as a loyalty club. */
+/** Adds up the discounts for the retailer's employees. Their promotion counts as a loyalty club. */
 function addColleagueGifts(line: CartLine, record: Totals): void {
   for (const { promotion, discount } of line.gifts) {
     const { localId } = promotion;
@@ -140,11 +149,11 @@ function addClubGifts(line: CartLine, record: Totals): void {
   for (const form of AMOUNT_FORMS) gifts[`clubGifts${form}`] += line[`totalClubsGifts${form}`];
 }
 
-/** Writes the price without tax and answers what is charged. */
+/** Sets the line's price without tax, and returns the amount to charge, with tax. */
 function chargeLine(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
   const { taxAmount = 0 } = line.product.branch ?? {};
   const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
-  // Pricing took tax out of the whole price; what was never taxed keeps its share.
+  // `priceLine` has deducted tax from the whole price. This adds back what it has deducted from the untaxed part.
   const share = isRegularPriceWithTax ? untaxedPart(line) * (taxAmount / (1 + taxAmount)) : 0;
   line.finalPriceWithoutTax = finalPriceWithoutTax + share;
   if (!CHARGED.includes(line.type)) return 0;
@@ -152,7 +161,7 @@ function chargeLine(line: CartLine, { isRegularPriceWithTax }: CartLocals): numb
   return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, finalPriceWithTax));
 }
 
-/** Takes the multi-pass discount off the shown total and answers its percentage. */
+/** Deducts the multi-pass discount from the total shown, and returns its percentage. */
 function multiPassPercentage(total: CartTotals, base: number, multiPass: MultiPass): number {
   const { multiPassDiscount, multiPassObligo } = multiPass;
   const shown = total.finalPriceForView;
@@ -164,7 +173,9 @@ function multiPassPercentage(total: CartTotals, base: number, multiPass: MultiPa
   return isCapped ? (multiPassObligo / shown) * 100 : multiPassDiscount;
 }
 
-/** Writes each line's kinds of product tag and answers those that all active product lines share. */
+/**
+ * Sets the types of its product tags on each line, and returns the types that all active product lines have in common.
+ */
 function crossTagTypes(lines: CartLine[]): TagTypes {
   const active = lines.filter(isActiveProductLine);
   const counts: Record<number, number> = {};
@@ -183,6 +194,6 @@ function crossTagTypes(lines: CartLine[]): TagTypes {
   return shared;
 }
 
-/** A set of tag types gained or lost one. */
+/** Whether a tag type was added or removed. */
 export const areTagTypesChanged = (now: TagTypes, before: TagTypes = {}): boolean =>
   Object.keys(now).length !== Object.keys(before).length || Object.keys(before).some(type => !(type in now));

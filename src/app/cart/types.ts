@@ -2,38 +2,41 @@ import type { ApiOptions } from '../frame/api/types';
 import type { CartLineType } from './enums';
 import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from '../product/product';
 
-/** The forms in which every amount is kept. "ForView" is what the shopper is shown; "Potential" knows no markup. */
+/**
+ * The variants of every amount. "ForView" is the one that the shopper sees. "Potential" is for the date for which the
+ * server prices the cart, without the retailer's markup.
+ */
 export type AmountForm =
   'WithTax' | 'WithoutTax' | 'ForView' | 'WithTaxPotential' | 'WithoutTaxPotential' | 'ForViewPotential';
 
-/** The six forms of one amount: `priceWithTax`, `priceWithoutTax` ... */
+/** The six variants of one amount: `priceWithTax`, `priceWithoutTax` ... */
 export type Amounts<Name extends string> = Record<`${Name}${AmountForm}`, number>;
 
 /** A promotion granted on a line. */
 export interface Gift {
   promotion: { id?: number; localId?: string; loyalty?: (number | string)[]; endDate?: string };
   discount: number;
-  /** False: the discount doesn't lower the tax. */
+  /** If false, the discount doesn't reduce the tax. */
   isTaxable?: boolean;
   isGlobal?: boolean;
   Description?: string;
 }
 
-/** The gift amounts as the server gives them. */
+/** The sums of a line's gifts, as the server sends them. */
 export interface GiftAmounts {
   totalGifts: number;
   totalClubsGifts: number;
   totalGiftsPotential: number;
   totalClubsGiftsPotential: number;
-  /** What a club member would get. */
+  /** The discount that the shopper would get as a club member. */
   totalSimulateClubsGifts?: number;
   totalSimulateClubsGiftsPotential?: number;
 }
 
-/** The forms of an amount and the retailer's markup on it. */
+/** The variants of an amount, and the retailer's markup on it. */
 type WithMarkup<Name extends string> = Amounts<Name> & Record<`${Name}${'Markup' | 'MarkupPotential'}`, number>;
 
-/** What pricing writes on a line. */
+/** The prices that `priceLine` sets on a line. */
 export interface LinePrices
   extends
     WithMarkup<'totalPrice'>,
@@ -42,52 +45,58 @@ export interface LinePrices
     WithMarkup<'totalSimulateClubsGifts'>,
     Amounts<'finalPrice'> {}
 
-/** A line of the cart. Lists, dialogs and events all hold the same object. */
+/** A line of the cart. Lists, dialogs and events all share the same object. */
 export interface CartLine extends GiftAmounts, LinePrices {
-  /** The line key. */
+  /** The line's key (see `lineKey`). */
   id: string;
   product: Product;
   type: CartLineType;
-  /** Units, cases, or weight in the default weight unit; 0 while the line is only marked removed. */
+  /** The number of units or cases, or the weight in the default weight unit. 0 while the line is marked as removed. */
   quantity: number;
-  /** At the last add or change. */
+  /** The quantity after the last completed change. */
   oldQuantity: number;
-  /** What the shopper wanted last, and why the server didn't take it: `quantity` is what is in the cart all the same. */
+  /** The quantity that the server has refused, and why. `quantity` is still the one in the cart. */
   refused?: { quantity: number; reason: string };
-  /** Its place in the order of adding. */
+  /** The position of the line in the order of adding. */
   sort: number;
-  /** It counts cases of the product. */
+  /** Whether `quantity` counts cases of the product. */
   isCase?: boolean;
-  /** A free text without a product of the catalogue. */
+  /** Whether the shopper has described the product in a free text. It isn't in the catalogue then. */
   isPseudo?: boolean;
-  /** Still shown and sent, with quantity 0. */
+  /** Whether the line is marked as removed. It is still shown, and sent with quantity 0. */
   removed?: boolean;
-  /** How a product is sold that can be sold by unit and by weight. */
+  /** Whether the shopper buys by unit or by weight, if the product is sold both ways. */
   soldBy?: SoldBy | null;
   comments?: string;
-  /** Base64, carried over from an order. */
+  /** Copied from an order, in Base64. */
   adminComments?: string;
   metaData?: unknown;
   adConversionUrl?: string;
   productPropertyValue?: ProductPropertyValue | null;
   productPropertyValueId?: number;
-  /** It stands for the delivery itself. */
+  /** Whether the line charges for the delivery. */
   deliveryProduct?: boolean;
-  /** What the delivery line charges for. */
+  /** The area for which a delivery fee is charged. */
   areaId?: number;
   deliveryTypeId?: number;
-  /** "true": the coupon itself costs nothing. */
+  /** "true" if the coupon itself is free of charge. */
   isCouponPriceZero?: string;
   source?: string;
 
   gifts: Gift[];
   finalPriceWithTaxForEbtEligibility?: number;
-  /** As pricing left them; a calculation of the totals starts from these and writes over the line's own. */
+  /**
+   * The prices as `priceLine` has calculated them. `calculateTotals` starts from these, because it overwrites those on
+   * the line.
+   */
   priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;
 
-  // As the server says.
-  /** The comments and the chosen property that it has: what is otherwise on the line was changed here. */
+  // From the server.
+  /**
+   * The comments and the product property that the server has. If those on the line are different, they were changed
+   * here.
+   */
   wishesThere?: Pick<CartLine, 'comments' | 'productPropertyValueId'>;
   sellDates?: unknown;
   isHideFromCart?: boolean;
@@ -95,17 +104,17 @@ export interface CartLine extends GiftAmounts, LinePrices {
   isCouponActive?: boolean;
   isAutoAddToCart?: boolean;
 
-  // Set by screens.
+  // Set by screens that show the line.
   isNeedToShowOutOfStockLabel?: boolean;
   mainCategoryNames?: PerLanguage<string>;
   $key?: string;
   overQuantityInfo?: { maxQuantity: number };
 }
 
-/** What a line needs to enter the cart; the rest is filled in, on the same object. */
+/** A line that is about to be added to the cart. Missing fields are set on the same object. */
 export type NewLine = Partial<CartLine> & Pick<CartLine, 'product'>;
 
-/** Which kinds of product tag every product line carries; `none` when there is any such line. */
+/** The types of product tags that all product lines have in common. `none` is true if there are product lines. */
 export interface TagTypes {
   [typeId: number]: number;
   none?: true;
@@ -119,13 +128,13 @@ export interface Totals
     Amounts<'simulateClubsGifts'>,
     Amounts<'finalPrice'>,
     Partial<Amounts<'colleague'>> {
-  /** With a quantity, coupons not counted. */
+  /** The number of lines with a quantity, without coupons. */
   lines: number;
-  /** Those marked removed included. */
+  /** The same number, including lines that are marked as removed. */
   actualLines: number;
   coupons: number;
   priceWithoutPromotionProductsForView: number;
-  /** What each loyalty club gives. */
+  /** The discounts of each loyalty club. */
   loyaltyClubs?: Record<number | string, Amounts<'clubGifts'>>;
   multiPassGift: number;
   tax: number;
@@ -133,30 +142,30 @@ export interface Totals
 }
 
 /**
- * The cart's totals; every calculation makes a new record. What is charged is `finalPriceWithTax` of it, of its
- * `serviceFee` and of its `deliveryCost`.
+ * The cart's totals. Every calculation creates a new object. The amount to charge is the sum of `finalPriceWithTax`
+ * here, in `serviceFee` and in `deliveryCost` (see `orderTotal`).
  */
 export interface CartTotals extends Totals {
   deliveryCost: Totals;
   serviceFee: Totals;
   calculating: boolean;
-  /** Absent until first calculated. */
+  /** Undefined until the totals are calculated for the first time. */
   crossProductTagTypes?: TagTypes;
   finalPriceForViewWithDeliveryFee?: number;
 }
 
-/** What the engine must know of the retailer, the shopper and the screen. */
+/** What the cart has to know about the retailer, the shopper and the current screen. */
 export interface CartLocals {
-  /** Shown prices include tax; as `isRegularPriceWithTax` when it isn't a boolean. */
+  /** Whether the prices shown include tax. If this isn't a boolean, `isRegularPriceWithTax` applies. */
   includeTaxInPrice?: boolean | null;
-  /** The catalogue's prices include tax. */
+  /** Whether the prices in the catalogue include tax. */
   isRegularPriceWithTax?: boolean | null;
   loyaltyClubIds: number[] | null;
   userId: number | null;
   apiOptions?: ApiOptions;
   languageId: number;
   withDeliveryProduct?: boolean;
-  /** Most product lines that the chosen area accepts. */
+  /** The maximum number of product lines that the chosen area accepts. */
   deliveryItemsLimit?: number;
 }
 
@@ -165,10 +174,10 @@ export interface TimeTravel {
   override: boolean;
 }
 
-/** How far the cart is towards a special. */
+/** What the cart still needs for a special. */
 export interface SpecialReminder {
   awarded?: boolean;
-  /** The special's id at the retailer's own system. */
+  /** The special's id in the retailer's own system. */
   localId?: string;
   showProductsFrom?: string;
   isUsedRemainder?: boolean;
@@ -179,14 +188,14 @@ export interface SpecialReminder {
   description?: string;
 }
 
-/** By special id. */
+/** The reminders by the ids of their specials. */
 export interface SpecialReminders {
   inCart?: Record<number, SpecialReminder>;
   onProducts?: Record<number, SpecialReminder>;
   onCoupons?: Record<number, SpecialReminder>;
 }
 
-/** One changed line as it is sent. */
+/** A changed line, in the format in which it is sent to the server. */
 export interface ServerCartLine {
   quantity: number;
   soldBy?: SoldBy | null;
@@ -212,7 +221,7 @@ export type DeletionLine =
 
 export type RequestLine = ServerCartLine | DeletionLine;
 
-/** By line key. */
+/** The lines of a request, by line key. */
 export type RequestLines = Record<string, RequestLine>;
 
 export interface ServerCartRequest {
@@ -232,14 +241,14 @@ export interface ServerCartRequest {
   couponRedemptions?: Record<number, number>;
 }
 
-/** A line as the server holds it. */
+/** A line of the server's cart. */
 export interface ServerLine extends Partial<GiftAmounts> {
   retailerProductId?: number;
   text?: string;
   isPseudo?: boolean;
   isCase?: boolean;
   quantity: number;
-  /** Units of a product sold by unit and by weight; `quantity` is their weight then. */
+  /** The number of units, if the product is sold by unit and by weight. `quantity` is then their weight. */
   weighableProductUnits?: number;
   comments?: string;
   metaData?: unknown;
@@ -262,9 +271,9 @@ export interface ServerCart {
   id: number;
   lines: ServerLine[];
   specialReminders?: SpecialReminders;
-  /** Per cent. */
+  /** In percent. */
   multiPassDiscount?: number;
-  /** The most that it grants. */
+  /** The maximum amount of the multi-pass discount. */
   multiPassObligo?: number;
   multiPassNoDiscountDepartments?: number[];
   cartMetaData?: CartMetaData;
@@ -282,7 +291,7 @@ export interface OtherCart {
   linesCount: number;
 }
 
-/** A line that the server dropped, as its product is no longer sold. */
+/** A line that the server has removed, because its product is no longer sold. */
 export interface InactiveLine {
   productId?: number;
   name?: string;
@@ -305,7 +314,7 @@ export interface ServerCartAnswer {
   loyaltyPointsInfo?: unknown;
 }
 
-/** What the server says of a line that it refused. */
+/** Why the server has refused a line. */
 export interface LineError {
   param: string;
   msg: string;
@@ -313,34 +322,34 @@ export interface LineError {
   requestLine?: RequestLine;
 }
 
-/** How a send to the server is asked for. */
+/** Options for a request to the server's cart. */
 export interface SendOptions {
   paymentMethodId?: number;
   skipActiveProductsValidation?: boolean;
-  /** Make a server cart even when there is nothing to send. */
+  /** Whether to create a server cart even if there is nothing to send. */
   forceCreation?: boolean;
-  /** The cart that the added lines came from. */
+  /** The id of the cart from which the added lines come. */
   originatedId?: number;
   source?: string;
   cartLinesAddAlreadyFired?: boolean;
-  /** Another server cart, to be deleted. */
+  /** The id of another server cart that is to be deleted. */
   cartToDelete?: number;
-  /** Take over its lines. */
+  /** Whether to take over the lines of `cartToDelete`. */
   mergeDeletedCart?: boolean;
   /**
-   * The shopper has changed something, or orders: what the shop doesn't sell any more leaves the cart, which they are told. `save`
-   * says so by itself; all else only reads.
+   * Whether the shopper has changed something, or is placing an order. The server may then remove products that are no
+   * longer sold, and the shopper is told so. `save` sets this automatically.
    */
   isPress?: boolean;
 }
 
 export interface SaveOptions extends SendOptions {
-  /** Lines that have changed: they are priced again and sent. */
+  /** The changed lines, which are priced again and sent. */
   affectedLines?: CartLine[];
   locals?: CartLocals;
 }
 
-/** How much of a heavy tag's products one order may hold. */
+/** The maximum quantity of products with a certain tag in one order. */
 export interface HeavyPackageLimit {
   productTagId: number;
   maxQuantity: number;

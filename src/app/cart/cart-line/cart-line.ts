@@ -22,7 +22,7 @@ import { CART_LINE_TYPES } from '../enums';
 import { isUnitsWeighable } from '../../product/sale-unit';
 import type { CartLine, Gift } from '../types';
 
-/** The type of a tag that says when a product is sold. */
+/** The type of tags that say on which days a product is sold. */
 const SELL_DATES = 9;
 
 /** A product of the cart, with its price, its comment and its stepper. */
@@ -40,9 +40,11 @@ export class QvCartLine {
   protected readonly permanentFilters = inject(PermanentFilters);
   protected readonly isEitherWay = isSoldEitherWay;
   readonly line = input.required<CartLine>();
-  /** Its place among the shown lines. */
+  /** The position of the line in the list. */
   readonly index = input<number>();
-  /** It leads to nothing but what may take its place, and has neither stepper nor comment. */
+  /**
+   * Whether the line has no stepper and no comment, and doesn't open the product. Only its replacements can be opened.
+   */
   readonly isReadOnly = input(false, { transform: booleanAttribute });
 
   protected get isFee(): boolean {
@@ -63,26 +65,32 @@ export class QvCartLine {
     return !isProductOutOfStock && !!filterProductSpecials(isCase ? product.branch?.case : product.branch).length;
   }
 
-  /** The total shows what it was before the offers. */
+  /** Whether offers reduce the line's total. The regular total is then shown as well. */
   protected get isReduced(): boolean {
     const { totalPriceForView, finalPriceForView } = this.line();
     return totalPriceForView > finalPriceForView;
   }
 
-  /** Of a single reduced piece the total says the same, beside what it was. */
+  /**
+   * Whether to hide the price of one piece, because the line's total is for a single reduced piece and already shows
+   * it.
+   */
   protected get isPriceTold(): boolean {
     const { product, quantity } = this.line();
     return this.isReduced && quantity === 1 && !product.isWeighable && !product.branch?.linkedProductPrice;
   }
 
-  /** What the pieces will weigh, about. */
+  /** The estimated weight of the pieces. Empty if the line doesn't count pieces of a weighed product. */
   protected get estimate(): string {
     const { product, isCase, soldBy, quantity } = this.line();
     if (isCase || !isUnitsWeighable(product) || soldBy === 'Weight') return '';
     return `${(product.weight! * quantity).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
   }
 
-  /** Only a name tells what such a tag's icon means. */
+  /**
+   * Whether the tag says on which days the product is sold. Its icon then gets a tooltip, because it can't be
+   * understood alone.
+   */
   protected hasSellDates({ id }: ProductTag): boolean {
     return !!this.line().product.productTagsData?.some(tag => tag.id === id && tag.typeId === SELL_DATES);
   }

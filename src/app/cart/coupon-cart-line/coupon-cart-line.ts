@@ -14,7 +14,7 @@ import { Cart } from '../cart';
 import { couponNeeds } from '../coupon-needs';
 import type { CartLine, SpecialReminder } from '../types';
 
-/** A coupon in the cart, with what it still asks for. */
+/** A coupon in the cart, with what the shopper still has to add to use it. */
 @Component({
   selector: 'coupon-cart-line',
   imports: [FILTERS, IconButton, ProductMainTagPipe, QvIcon],
@@ -48,7 +48,7 @@ export class CouponCartLine {
     return special ? specialAudience(special) : '';
   }
 
-  /** Where enough is in the cart, more of it may be added. */
+  /** Returns what the shopper still has to add to use the coupon, or if that is nothing, an invitation to add more. */
   protected textOf(reminder: SpecialReminder): string {
     return couponNeeds(reminder, 'cart') || translate('Add Products');
   }

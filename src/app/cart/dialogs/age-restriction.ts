@@ -3,7 +3,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Asks whether the shopper is old enough; who isn't, reads that the product can't be had. */
+/** Asks whether the shopper is old enough. If they aren't, says that they can't buy the product, then closes. */
 @Component({
   selector: 'qv-age-restriction',
   imports: [QvDialog, TranslatePipe],

@@ -6,7 +6,7 @@ import type { NewLine } from '../types';
 
 const LONGEST = 100;
 
-/** What the shopper wants to be heeded when the line's product is packed. Closes with the text. */
+/** Lets the shopper write a comment for the people who pack the product. Returns the text. */
 @Component({
   selector: 'qv-cart-line-comment',
   imports: [FILTERS, QvDialog],

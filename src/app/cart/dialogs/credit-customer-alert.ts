@@ -5,7 +5,7 @@ import { CurrencyPipe } from '../../frame/filters/currency';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 
-/** The cart costs more than the shopper's credit. */
+/** Says that the cart costs more than the shopper's credit, and how much to remove. */
 @Component({
   selector: 'qv-credit-customer-alert',
   imports: [CurrencyPipe, QvDialog, QvIcon, TranslatePipe],

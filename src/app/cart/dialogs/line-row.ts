@@ -3,7 +3,7 @@ import { ImagePipe } from '../../frame/filters/image';
 import { NamePipe } from '../../frame/filters/name';
 import type { Product } from '../../product/product';
 
-/** A product as a row of a dialog: picture and name, and below whatever the dialog puts inside. */
+/** A product in a dialog: its picture and name, and below the name the content that the dialog passes in. */
 @Component({
   selector: 'qv-line-row',
   imports: [ImagePipe, NamePipe],

@@ -3,7 +3,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Names lines that something happened to. */
+/** An alert with a list of products, for example those that were removed from the cart. */
 @Component({
   selector: 'qv-lines-alert',
   imports: [QvDialog, TranslatePipe],

@@ -4,7 +4,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { OtherCart } from '../types';
 
-/** The shopper has another cart: answers whether its lines join this one. */
+/** Says that the shopper has another cart. Returns whether to merge it into this one. */
 @Component({
   selector: 'qv-other-cart-dialog',
   imports: [QvDialog, TranslatePipe],

@@ -6,7 +6,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import type { CartLine } from '../types';
 import { QvLineRow } from './line-row';
 
-/** Lines that can't be had any more: answers whether to go on without them. */
+/**
+ * Lists products that are out of stock and coupons that have expired. Returns true if the shopper continues without
+ * them.
+ */
 @Component({
   selector: 'qv-out-of-stock-dialog',
   imports: [NamePipe, QvDialog, QvLineRow, TranslatePipe],
@@ -55,7 +58,7 @@ export class OutOfStockDialog {
   protected readonly dialog = inject(OpenDialog);
   readonly lines = input.required<CartLine[]>();
 
-  /** Of missing products, or of expired coupons. */
+  /** Returns the number of products that are out of stock, or of coupons that have expired. */
   protected count(of: 'isProductOutOfStock' | 'isCouponActive'): number {
     return this.lines().filter(line => line[of] === (of === 'isProductOutOfStock')).length;
   }

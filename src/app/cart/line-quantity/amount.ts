@@ -7,38 +7,41 @@ import type { Unit } from '../../product/units/table';
 import { cleanQuantity, quantityInterval } from '../line';
 import type { NewLine } from '../types';
 
-/** A cart line, or an item of a list or an order in its place. */
+/** A cart line, or an item of a list or an order that has a stepper as well. */
 export type SteppedLine = NewLine & { quantity: number };
 
-/** A line's quantity as the shopper reads it, and what one step changes. */
+/** A line's quantity as it is shown, and by how much one step changes it. */
 export interface Amount {
   value: number;
   step: number;
-  /** Grams or kilograms, whichever reads better; none for what is counted. */
+  /** Grams or kilograms, for example, whichever is easier to read. Undefined if the quantity isn't a weight. */
   unit?: Unit;
 }
 
-/** In `unit` if it is weighed: who types goes on in the one that they began with. */
+/**
+ * Returns the quantity as it is shown. A weight is in `unit` if that is given, so that the unit doesn't change while
+ * the shopper types.
+ */
 export function shownAmount(
   line: SteppedLine,
   { quantity = line.quantity, unit }: { quantity?: number; unit?: Unit } = {},
 ): Amount {
   const { product, isCase, isPseudo, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
-  // Of what the shopper described there may be half a one.
+  // A free text may have a fractional quantity, such as half a loaf.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
   const shownUnit = unit ?? readable(own, quantity);
   const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: shownUnit }).value);
   return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit: shownUnit };
 }
 
-/** The quantity that a line keeps for a shown number. */
+/** Converts a shown number to the quantity that is stored on the line. */
 export const storedQuantity = (value: number, unit?: Unit): number =>
   unit ? cleanQuantity(convert(value, unit, { to: weightUnit() }).value) : value;
 
 /**
- * What a typed text means where an amount comes in such steps: nothing yet while it has no digit, and NaN for what isn't
- * to be had, such as half a piece, or 130 g where 100 g are the step.
+ * Returns the number that was typed, or undefined as long as the text has no digit. Returns NaN if the number isn't a
+ * multiple of `step`, such as half a piece, or 130 g in steps of 100 g.
  */
 export function typedValue(text: string, step: number): number | undefined {
   if (!/\p{N}/u.test(text)) return undefined;
@@ -47,10 +50,10 @@ export function typedValue(text: string, step: number): number | undefined {
   return Math.abs(steps - Math.round(steps)) < 1e-6 ? value : NaN;
 }
 
-/** By name, as quantities are kept in it. */
+/** Returns the name of the unit in which lines store weights. */
 const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';
 
-/** Grams give way to kilograms from the first one on. */
+/** Replaces grams with kilograms from 1 kg on. */
 function readable(unit: Unit, quantity: number): Unit {
   const units = getGroup()?.units.mass?.units ?? [];
   if (unit.type !== 'mass' || unit.size !== 1 || !units.length) return unit;

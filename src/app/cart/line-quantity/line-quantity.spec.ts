@@ -11,17 +11,29 @@ import { QvLineQuantity, Step } from './line-quantity';
 const config = { defaultWeightUnitNames: { 2: 'kg' } };
 const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
 
-describe('a quantity as the shopper reads it', () => {
+describe('the quantity shown for a line', () => {
   beforeEach(() => useDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
 
   it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
-    ['pieces', { quantity: 3 }, '3 by 1'],
-    ['grams', { quantity: 0.5, product: kilos({ unitResolution: 0.1 }) }, '500 g by 100'],
-    ['kilograms from the first one on', { quantity: 1.2, product: kilos({ unitResolution: 0.1 }) }, '1.2 kg by 0.1'],
-    ['larger steps', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
-    ['pieces of what could be weighed', { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Unit' }, '2 by 1'],
-    ['weight of what has pieces', { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Weight' }, '2 kg by 0.5'],
-    ['cases of what is weighed', { quantity: 2, product: kilos(), isCase: true }, '2 by 1'],
+    ['counts pieces', { quantity: 3 }, '3 by 1'],
+    [
+      'is in grams below 1 kg if the steps are small',
+      { quantity: 0.5, product: kilos({ unitResolution: 0.1 }) },
+      '500 g by 100',
+    ],
+    ['is in kilograms from 1 kg on', { quantity: 1.2, product: kilos({ unitResolution: 0.1 }) }, '1.2 kg by 0.1'],
+    ['is in kilograms if the steps are large', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
+    [
+      'counts pieces if a product sold both ways is bought by unit',
+      { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Unit' },
+      '2 by 1',
+    ],
+    [
+      'is a weight if a product sold both ways is bought by weight',
+      { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Weight' },
+      '2 kg by 0.5',
+    ],
+    ['counts cases even of a weighed product', { quantity: 2, product: kilos(), isCase: true }, '2 by 1'],
   ])('%s', (_name, line, expected) => {
     const { value, step, unit } = shownAmount({ product: product(1), ...line });
     expect([value, unit?.names.en[0], 'by', step].filter(Boolean).join(' ')).toBe(expected);
@@ -60,19 +72,19 @@ describe('the stepper', () => {
         box.value = text;
         box.dispatchEvent(new Event('input'));
       },
-      /** What the box says, and in which unit. */
+      /** Returns the text of the input field, with the unit. */
       shown: () => {
         fixture.detectChanges();
         return [find<HTMLInputElement>('input').value, find('small')?.textContent].filter(Boolean).join(' ');
       },
       leave: () => find('input').blur(),
       rest: () => vi.advanceTimersByTimeAsync(400),
-      /** Long enough that nobody looks for the next key any more. */
+      /** Waits until a typed quantity is saved. */
       think: () => vi.advanceTimersByTimeAsync(2000),
     };
   }
 
-  it('counts quick taps at once, and tells of them as one change', async () => {
+  it('changes quantity and total with every tap, but reports quick taps as one change', async () => {
     const { line, cart, names, told, minus, plus, rest } = await show({ product: product(1) });
     plus(3);
     await vi.advanceTimersByTimeAsync(0);
@@ -85,7 +97,7 @@ describe('the stepper', () => {
     expect(names().filter(name => name === 'cart.change')).toHaveLength(4);
   });
 
-  it('takes a number in as a whole, however slowly it is typed', async () => {
+  it('saves a number only once, even if it is typed slowly', async () => {
     const { names, told, type, rest, think } = await show({ product: product(1), quantity: 3 });
     for (const text of ['6', '60', '600']) {
       type(text);
@@ -100,8 +112,8 @@ describe('the stepper', () => {
   });
 
   it.each([
-    ['counts what was tapped last when a tap elsewhere closes it', false, ['cart.lines.quantityChanged.click']],
-    ['leaves alone what has left the cart meanwhile', true, []],
+    ['saves the last tap if it is closed right after that', false, ['cart.lines.quantityChanged.click']],
+    ['saves nothing if the cart is emptied right after a tap', true, []],
   ])('%s', async (_name, isCleared, expected) => {
     const { cart, fixture, names, plus } = await show({ product: product(1) });
     plus();
@@ -112,10 +124,10 @@ describe('the stepper', () => {
   });
 
   it.each<[string, 'plus' | 'minus', number, number]>([
-    ['one more', 'plus', 4, 2],
-    ['the first', 'plus', 5, 1],
-    ['one less', 'minus', 2, 2],
-  ])('counts a tap that comes before the next cart is drawn: %s', async (_name, tap, ordered, left) => {
+    ['“+” on a remaining product', 'plus', 4, 2],
+    ['“+” on a product that was ordered completely', 'plus', 5, 1],
+    ['“-” on a remaining product', 'minus', 2, 2],
+  ])('changes the next cart even before it is rendered: %s', async (_name, tap, ordered, left) => {
     const made = await show({ product: product(1), quantity: 3 });
     made.plus(2);
     beginNextCart(made.cart, { [made.line.id]: ordered });
@@ -124,7 +136,7 @@ describe('the stepper', () => {
     expect(made.cart.lines[made.line.id]).toMatchObject({ quantity: left, removed: false });
   });
 
-  it('keeps what is being changed when the server answers meanwhile', async () => {
+  it('keeps a changed quantity if a response arrives before it is saved', async () => {
     const lines = [{ retailerProductId: 1, quantity: 1 }];
     const answer = async () => ({ cart: { id: 7, lines } });
     const { line, cart, plus } = await show({ product: product(1) }, {}, { answer });
@@ -133,7 +145,7 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
-  it('leaves what is taken out to be put back, also when the server answers meanwhile', async () => {
+  it('keeps a removed line visible if a response arrives before the removal is saved', async () => {
     const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1 }] } });
     const inputs = { allowTemporaryDeletion: true };
     const { cart, line, minus, rest } = await show({ product: product(1) }, inputs, { answer });
@@ -144,16 +156,16 @@ describe('the stepper', () => {
   });
 
   it.each<[string, NewLine, string, number[], string]>([
-    ['nothing, then a number', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
-    ['a number, key by key', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
-    ['none', { product: product(1), quantity: 3 }, '0', [3], ''],
-    ['half a piece', { product: product(1), quantity: 3 }, '1|1.|1.5|1,5', [1, 1, 1, 1], '3'],
-    ['what isn’t a whole step', { product: kilos() }, '0.3', [1], '1 kg'],
+    ['an empty field, then a number', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
+    ['a number key by key, then an empty field', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
+    ['0 removes the line when the field is left', { product: product(1), quantity: 3 }, '0', [3], ''],
+    ['half a piece is refused', { product: product(1), quantity: 3 }, '1|1.|1.5|1,5', [1, 1, 1, 1], '3'],
+    ['a weight between two steps is refused', { product: kilos() }, '0.3', [1], '1 kg'],
     ['half a kilogram', { product: kilos() }, '0|0.|0.5', [1, 1, 0.5], '0.5 kg'],
-    ['a comma', { product: kilos() }, '1|1,|1,5', [1, 1, 1.5], '1.5 kg'],
-    ['the digits of another script', { product: kilos() }, '٢٫٥', [2.5], '2.5 kg'],
-    ['zeros', { product: product(1), quantity: 3 }, '05', [5], '5'],
-  ])('what is typed stays, and counts once it is meant: %s', async (_name, incoming, texts, quantities, left) => {
+    ['a decimal comma', { product: kilos() }, '1|1,|1,5', [1, 1, 1.5], '1.5 kg'],
+    ['Arabic digits', { product: kilos() }, '٢٫٥', [2.5], '2.5 kg'],
+    ['a leading zero', { product: product(1), quantity: 3 }, '05', [5], '5'],
+  ])('keeps typed text, and applies it once it is valid: %s', async (_name, incoming, texts, quantities, left) => {
     const { line, cart, type, rest, shown, leave } = await show(incoming);
     const counted: number[] = [];
     for (const text of texts.split('|')) {
@@ -168,7 +180,7 @@ describe('the stepper', () => {
     expect(line.id in cart.lines ? shown() : '').toBe(left);
   });
 
-  it('counts in one unit until the box is left', async () => {
+  it('doesn’t switch between grams and kilograms while the shopper types', async () => {
     const { line, type, rest, shown, leave } = await show({ product: kilos({ unitResolution: 0.1 }), quantity: 2 });
     for (const text of ['0.5', '0.', '0.8']) {
       type(text);
@@ -179,7 +191,7 @@ describe('the stepper', () => {
     expect([line.quantity, shown()]).toEqual([0.8, '800 g']);
   });
 
-  it('says why a number doesn’t do once the box is left, which costs the line none of its specials', async () => {
+  it('explains a refused number when the shopper leaves the field, and keeps the line’s specials', async () => {
     const { line, type, rest, dialog, leave } = await show({ product: kilos({ unitResolution: 0.25 }), quantity: 2 });
     Object.assign(line, { totalGifts: 3 });
     type('0.8');
@@ -193,7 +205,7 @@ describe('the stepper', () => {
     expect(line).toMatchObject({ quantity: 2, totalGifts: 3 });
   });
 
-  it('taps count packs, but any number may be typed', async () => {
+  it('adds a whole pack with a tap, but accepts any typed number', async () => {
     const packed = product(1, { packQuantity: 4, packPrice: 10 });
     const { line, plus, type, rest } = await show({ product: packed, quantity: 4 }, { isPack: true });
     plus();
@@ -204,7 +216,7 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(5);
   });
 
-  it('a removed line comes back with what is typed, sold as it was', async () => {
+  it('restores a removed line with the typed quantity, in the same unit as before', async () => {
     const apples = product(1, {}, { isWeighable: true, weight: 0.2, unitResolution: 0.25, soldBy: 'Weight' });
     const { line, cart, type, think } = await show(
       { product: apples, soldBy: 'Weight' },
@@ -218,9 +230,13 @@ describe('the stepper', () => {
   });
 
   it.each([
-    ['leaves a list', {}, false],
-    ['stays in the cart, marked, and comes back with one step', { allowTemporaryDeletion: true }, true],
-  ])('at 0 a line %s', async (_name, inputs, stays) => {
+    ['deletes the line', {}, false],
+    [
+      'marks the line as removed if `allowTemporaryDeletion` is set, and restores it with “+”',
+      { allowTemporaryDeletion: true },
+      true,
+    ],
+  ])('at 0, %s', async (_name, inputs, stays) => {
     const { line, cart, minus, plus, rest } = await show({ product: product(1) }, inputs);
     minus();
     await rest();
@@ -231,7 +247,7 @@ describe('the stepper', () => {
     expect([line.quantity, line.removed]).toEqual([1, false]);
   });
 
-  it('leaves the cart alone where the list’s owner takes over', async () => {
+  it('doesn’t change the cart if the parent component handles the taps', async () => {
     const { line, fixture, names, plus, minus, rest } = await show({ product: product(1) });
     const takeOver = vi.fn((step: Step) => step.preventCart());
     fixture.componentInstance.plus.subscribe(takeOver);
@@ -242,7 +258,7 @@ describe('the stepper', () => {
     expect([takeOver.mock.calls.length, line.quantity, names()]).toEqual([2, 1, []]);
   });
 
-  it('stops at a limit of heavy packages and says so', async () => {
+  it('stops at a limit for heavy packages, and opens a dialog', async () => {
     const heavyLimits = {
       heavyPackageLimits: [{ productTagId: 5, maxQuantity: 2 }],
       mapOfProductTagProducts: { 5: [1001] },

@@ -15,16 +15,16 @@ import { Amount, SteppedLine, shownAmount, storedQuantity, typedValue } from './
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** A stepper was touched. */
+    /** The shopper has changed a quantity in a stepper, by a tap or by typing. */
     'cart.change': void;
   }
 }
 
-/** A step that the owner of the line may take over. */
+/** Passed with the stepper's events, so that the parent component can handle the change instead of the cart. */
 export class Step {
   isPrevented = false;
 
-  /** The stepper leaves the cart alone. */
+  /** Call this to keep the stepper from changing the cart. */
   preventCart(): void {
     this.isPrevented = true;
   }
@@ -32,13 +32,19 @@ export class Step {
 
 type Direction = 'increase' | 'decrease';
 
-/** A burst of taps is one change of the cart. */
+/** Taps that follow each other within this time count as one change of the cart. */
 const QUIET_MS = 200;
-/** Many look for the next key. What they have typed so far is no quantity that they want. */
+/**
+ * The same for typing. It takes longer, because many shoppers look for the next key, and half a number isn't what they
+ * want.
+ */
 const TYPING_MS = 1500;
 const TELL_AFTER = 300;
 
-/** Plus, quantity and minus of one line. The number and the totals follow at once, the cart's rules after a short rest. */
+/**
+ * The stepper of a line: plus, quantity and minus. The quantity and the totals change at once. The cart checks and
+ * saves the change after a short pause.
+ */
 @Component({
   selector: 'qv-line-quantity',
   imports: [QvIcon, QvVerticalValueSlider, TranslatePipe],
@@ -57,36 +63,42 @@ export class QvLineQuantity implements OnDestroy {
   protected readonly config = inject(Config);
 
   readonly line = input.required<SteppedLine>();
-  /** Steps by the pack. */
+  /** Whether a tap adds or removes a whole pack. */
   readonly isPack = input(false, { transform: booleanAttribute });
   readonly mode = input<'portrait' | 'landscape'>('portrait');
-  /** At 0 the line stays, marked removed, and can be brought back. */
+  /** Whether a line at 0 stays visible, marked as removed, so that the shopper can restore it. */
   readonly allowTemporaryDeletion = input(false, { transform: booleanAttribute });
-  /** A tap on "-" takes the line away also at 0. */
+  /** Whether "-" also works at 0, where it removes the line. */
   readonly leavesAtZero = input(false, { transform: booleanAttribute });
   readonly isInCart = input(false, { transform: booleanAttribute });
-  /** How analytics calls the place. */
+  /** The name of this place in the app, for analytics. */
   readonly source = input<string>();
-  /** Asked before the line changes, and `changed` once it has; an owner of lines outside the cart calls `preventCart`. */
+  /**
+   * A tap emits `plus` or `minus` before it changes the line, and `changed` afterwards. For a line outside the cart,
+   * the parent component handles these events and calls `preventCart`.
+   */
   readonly plus = output<Step>();
   readonly minus = output<Step>();
   readonly changed = output<Step>();
 
-  /** What the shopper found in the box that they are in. Only taps count by the pack. */
+  /**
+   * The quantity and step that were shown when the shopper began to type. The step is never a whole pack, because only
+   * taps count packs.
+   */
   private typing?: Amount;
-  /** What is being changed, how much there was of it before, and which way the last tap went. */
+  /** The change that the cart hasn't saved yet: the line, its quantity before, and the direction of the last tap. */
   private burst?: { line: CartLine; before: number; wasStored: boolean; direction?: Direction };
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    // The cart takes it in by itself; of other lines the owner must hear.
+    // For a cart line, `QvUnitWeight` updates the cart. For other lines, the parent component has to be notified.
     const hear = ({ cartLine }: AppEvents['setSoldBy']) => {
       if (cartLine === this.line() && !this.isStored()) this.changed.emit(new Step());
     };
     this.events.on('setSoldBy', hear, inject(DestroyRef));
   }
 
-  /** A tap elsewhere may close the stepper before the burst is over: it counts all the same. */
+  /** Saves the last change at once, because a tap elsewhere may close the stepper during the pause. */
   ngOnDestroy(): void {
     this.settle();
   }
@@ -95,17 +107,18 @@ export class QvLineQuantity implements OnDestroy {
     return this.cart.lines[keyByLine(line)] === line;
   }
 
-  /** What the box shows. */
+  /** The quantity in the input field. */
   protected get shown(): Amount {
     const line = this.line() as CartLine;
     if (!this.isInCart()) return this.amountOf(line.quantity);
-    // What the server refused stays to be mended in the cart, which says beside it what holds.
+    // In the cart, a refused quantity stays in the field, so that the shopper can correct it. `QvCartLine` shows the
+    // real quantity below.
     const amount = this.amountOf(line.refused?.quantity || line.quantity);
     if (isProductOutOfStock(line)) amount.value = 0;
     return amount;
   }
 
-  /** What a tap goes on from. */
+  /** The quantity from which a tap adds or subtracts one step. */
   protected get held(): Amount {
     const amount = this.amountOf(this.line().quantity);
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
@@ -120,14 +133,14 @@ export class QvLineQuantity implements OnDestroy {
     return lineName(this.line());
   }
 
-  /** Out of stock: it can only leave the cart. */
+  /** Whether the product is out of stock, so that the line can only be removed. */
   protected get isBlocked(): boolean {
     const line = this.line();
     if (this.isInCart() && isProductOutOfStock(line)) return true;
     return !!isEnableSuggestion(line) && isShowOutOfStock(line);
   }
 
-  /** In lists that keep what isn't wanted there is nothing to take away at 0. */
+  /** Whether to disable "-", because the quantity is 0 and the line can't be removed. */
   protected get isAtRest(): boolean {
     const line = this.line();
     if (this.leavesAtZero()) return false;
@@ -138,7 +151,7 @@ export class QvLineQuantity implements OnDestroy {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
     if (this.isTakenOver(this.plus)) return sayAmount(this.line());
-    // The cart has given up that line since it was drawn, and may have begun it anew.
+    // The cart has deleted this line since it was rendered, and may have a new line for the same product.
     if (!this.isStored()) {
       line.quantity = 0;
       return this.addLineFromRemovedProduct();
@@ -170,7 +183,7 @@ export class QvLineQuantity implements OnDestroy {
     this.typing = this.shown;
   }
 
-  /** Whoever has left the box needn't wait. */
+  /** Saves the typed quantity at once when the shopper leaves the field. */
   protected endTyping(): void {
     this.settle();
     this.typing = undefined;
@@ -178,7 +191,7 @@ export class QvLineQuantity implements OnDestroy {
 
   private set(quantity: number, direction?: Direction): void {
     const line = this.line() as CartLine;
-    // Of the same product by the case there is another.
+    // If the shopper has just switched between pieces and cases, saves the change of the previous line first.
     if (line !== this.burst?.line) this.settle();
     this.burst ??= { line, before: line.quantity, wasStored: this.isStored() };
     this.burst.direction = direction;
@@ -189,25 +202,25 @@ export class QvLineQuantity implements OnDestroy {
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
   }
 
-  /** The burst is over: the cart takes in the quantity, unless it mustn't hold so much. */
+  /** Saves the change in the cart, unless it exceeds a limit for heavy packages. */
   private settle(): void {
     clearTimeout(this.timer);
     const { burst } = this;
     this.burst = undefined;
-    // The cart may have been emptied meanwhile, or be another one.
+    // Ignores the change if the line is no longer in the cart, for example because the cart was emptied or replaced.
     if (!burst || (burst.wasStored && !this.isStored(burst.line))) return;
     const { line, before } = burst;
     let { direction } = burst;
     const { quantity } = line;
     if (direction !== 'decrease' && !this.mayHold(quantity, line)) {
       line.quantity = before;
-      // What was typed doesn't count any more.
+      // Unmarks the quantity as typed, because the typed one was refused.
       this.cart.preview(line, false);
-      // It was priced without its specials, which the server knows.
+      // The preview has removed the line's specials. Saving the line makes the server return them.
       if (before && this.isStored(line)) this.cart.quantityChanged(line);
       return;
     }
-    // Of a burst the outcome counts, not the last tap.
+    // Compares with the quantity before the first tap, because the taps may have gone both ways.
     if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
     if (this.isTakenOver(this.changed)) return sayAmount(line);
@@ -216,7 +229,7 @@ export class QvLineQuantity implements OnDestroy {
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
   }
 
-  /** With as much as was typed. */
+  /** Restores a removed line with the quantity that was typed. */
   private bringBack(line: CartLine, quantity: number): void {
     line.quantity = 0;
     void this.cart.addLine({ ...line, quantity }, line.soldBy);
@@ -230,7 +243,9 @@ export class QvLineQuantity implements OnDestroy {
     void this.design.alert({ title: 'Quantity limitation', content });
   }
 
-  /** A line that was removed comes back with one step, or the one in its place gets that. */
+  /**
+   * Restores a removed line with one step. If the cart has a new line for the product, adds one step to that instead.
+   */
   private addLineFromRemovedProduct(): void {
     const line = this.line();
     if (!this.mayHold(1)) {
@@ -246,7 +261,7 @@ export class QvLineQuantity implements OnDestroy {
     return step.isPrevented;
   }
 
-  /** Whether the limits of heavy packages allow it, of which the shopper is told. */
+  /** Whether the limits for heavy packages allow this quantity. If not, a dialog tells the shopper. */
   private mayHold(quantity: number, line = this.line()): boolean {
     return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
   }

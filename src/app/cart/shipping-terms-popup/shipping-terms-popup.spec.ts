@@ -12,23 +12,23 @@ const text = (entries: unknown, own?: number) => {
   return [title?.title, description?.title, ...conditions.map(each => each.title)];
 };
 
-describe('the terms', () => {
+describe('the shipping terms', () => {
   it.each<[string, unknown, number | undefined, (string | undefined)[]]>([
-    ['come in the shopper’s language', [term(TITLE, 1, 'א'), term(TITLE, 2, 'A')], 1, ['A', undefined]],
+    ['are in the shopper’s language', [term(TITLE, 1, 'א'), term(TITLE, 2, 'A')], 1, ['A', undefined]],
     [
-      'come in the retailer’s, each part by itself',
+      'are in the retailer’s language where a part isn’t translated',
       [term(TITLE, 2, 'A'), term(CONDITION, 1, 'ב')],
       1,
       ['A', undefined, 'ב'],
     ],
     [
-      'come in the last language there is',
+      'are in the language with the highest id if neither language exists',
       [term(CONDITION, 1, 'ב'), term(CONDITION, 3, 'B')],
       4,
       [undefined, undefined, 'B'],
     ],
     [
-      'show the last title and every condition',
+      'contain the last title and all conditions',
       [
         ...['A', 'B'].map(title => term(TITLE, 2, title)),
         term(DESCRIPTION, 2, 'C'),
@@ -37,14 +37,14 @@ describe('the terms', () => {
       1,
       ['B', 'C', 'D', 'E'],
     ],
-    ['leave out what has no id', [{ typeId: CONDITION, languageId: 2, title: 'A' }], 1, [undefined, undefined]],
-    ['are none where there is no list', 'nonsense', 1, [undefined, undefined]],
+    ['exclude entries without an id', [{ typeId: CONDITION, languageId: 2, title: 'A' }], 1, [undefined, undefined]],
+    ['are empty if the settings contain no list', 'nonsense', 1, [undefined, undefined]],
   ])('%s', (_, entries, own, expected) => {
     expect(text(entries, own)).toEqual(expected);
   });
 });
 
-describe('accepting them', () => {
+describe('the dialog for the shipping terms', () => {
   const START = 1_000_000;
   const dialog = vi.fn(async (): Promise<boolean | undefined> => true);
 
@@ -67,7 +67,7 @@ describe('accepting them', () => {
   });
   afterEach(() => vi.useRealTimers());
 
-  it('holds for five minutes', async () => {
+  it('isn’t shown again for five minutes after the shopper has accepted', async () => {
     const { popup: terms } = popup();
     expect(await terms.showPopup()).toBe(true);
     vi.setSystemTime(START + 299_999);
@@ -76,14 +76,14 @@ describe('accepting them', () => {
     expect([await terms.showPopup(), dialog.mock.calls.length]).toEqual([true, 2]);
   });
 
-  it('can be declined, and is asked again the next time', async () => {
+  it('leads to another screen if the shopper declines, and is shown again the next time', async () => {
     const { popup: terms, go } = popup();
     dialog.mockResolvedValueOnce(false);
     await terms.showWithRedirect('app.cart');
     expect([go.mock.calls, terms.isShowPopup()]).toEqual([[['app.cart']], true]);
   });
 
-  it('is asked of nobody where the retailer doesn’t want it', async () => {
+  it('isn’t shown if the retailer has disabled it', async () => {
     expect([await popup(false).popup.showPopup(), dialog.mock.calls.length]).toEqual([true, 0]);
   });
 });

@@ -8,7 +8,7 @@ import type { ShippingTerms } from './shipping-terms';
 
 type Term = NonNullable<RetailerSettings['shippingTermsAndConditions']>[number];
 
-/** The terms as they are shown. */
+/** The shipping terms as the dialog shows them. */
 export interface Terms {
   title?: Term;
   description?: Term;
@@ -20,8 +20,8 @@ const CONFIRMED_KEY = 'ShippingTermConfirmTime';
 const HOLDS_FOR = 300_000;
 
 /**
- * The terms in a language. Each part that the language lacks comes in the retailer's own one, else in the one with the
- * highest id.
+ * Returns the terms in a language. A part that isn't translated is in the retailer's language, or else in the language
+ * with the highest id.
  */
 export function termsIn(entries: unknown, languageId: number, retailerLanguageId?: number): Terms {
   const all = (Array.isArray(entries) ? (entries as Term[]) : []).filter(({ id }) => id);
@@ -38,7 +38,10 @@ export function termsIn(entries: unknown, languageId: number, retailerLanguageId
   };
 }
 
-/** Asks the shopper to accept the retailer's shipping terms, where it has some. That holds for five minutes. */
+/**
+ * Asks the shopper to accept the retailer's shipping terms, if there are any, unless they have accepted them in the
+ * last five minutes.
+ */
 @Injectable({ providedIn: 'root' })
 export class ShippingTermsPopup {
   private readonly config = inject(Config);
@@ -50,7 +53,7 @@ export class ShippingTermsPopup {
     return !!this.config.retailer?.settings.shippingTermsPopupEnable && Date.now() - accepted >= HOLDS_FOR;
   }
 
-  /** Answers false when the shopper declines. */
+  /** Returns false if the shopper declines the terms. */
   async showPopup(): Promise<boolean> {
     if (!this.isShowPopup()) return true;
     const { language, retailer } = this.config;
@@ -64,7 +67,7 @@ export class ShippingTermsPopup {
     return isAccepted;
   }
 
-  /** Who declines goes to that screen. */
+  /** Leads to the screen `stateName` if the shopper declines the terms. */
   async showWithRedirect(stateName = 'app.home'): Promise<void> {
     if (!(await this.showPopup())) this.state.go(stateName);
   }

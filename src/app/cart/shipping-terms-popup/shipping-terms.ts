@@ -9,7 +9,7 @@ import { task } from '../../frame/task';
 import { Cart } from '../cart';
 import type { Terms } from './shipping-terms-popup';
 
-/** The shipping terms, each of which has to be ticked. Closes with whether they are accepted. */
+/** Shows the shipping terms, each of which the shopper has to tick. Returns whether they accept the terms. */
 @Component({
   selector: 'qv-shipping-terms',
   imports: [QvDialog, TranslatePipe],
@@ -62,7 +62,7 @@ export class ShippingTerms {
   protected readonly dialog = inject(OpenDialog);
   readonly terms = input.required<Terms>();
   private readonly boxes = viewChildren<ElementRef<HTMLElement>>('box');
-  /** By the place of each condition. */
+  /** Whether each condition is ticked, by its index. */
   protected readonly marked: boolean[] = [];
   protected problem = '';
   protected isTried = false;

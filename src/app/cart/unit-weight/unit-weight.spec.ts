@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
 import { QvUnitWeight } from './unit-weight';
 
-it('a weight becomes whole pieces, of which the cart hears, and pieces stay as many kilograms', async () => {
+it('switching to units rounds a weight up and updates the cart, switching back keeps the number', async () => {
   const { cart, told } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Weight' });
   const line = (await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight'))!;
@@ -23,7 +23,7 @@ it('a weight becomes whole pieces, of which the cart hears, and pieces stay as m
   expect(state()).toEqual([2, 'Weight', 'Weight']);
 });
 
-it('shows how the line is sold, whatever another device made of it, and the product follows', async () => {
+it('after another device has switched the line to weight, shows that and updates the product', async () => {
   const { cart } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Unit' });
   const line = (await cart.addLine({ product: pears, quantity: 1 }, 'Unit'))!;

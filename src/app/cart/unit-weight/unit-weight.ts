@@ -9,15 +9,15 @@ import type { CartLine } from '../types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper changed how a line's product is sold. */
+    /** The shopper has switched a line between units and weight. */
     setSoldBy: { cartLine: Pick<CartLine, 'soldBy'>; source?: string };
   }
 }
 
-/** A cart line, or an item of a list that stands in its place. */
+/** A cart line, or an item of a shopping list. */
 type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; oldQuantity?: number };
 
-/** Switches a product that is sold by unit and by weight between the two. */
+/** Lets the shopper choose between units and weight for a product that is sold both ways. */
 @Component({
   selector: 'qv-unit-weight',
   template: `
@@ -38,17 +38,20 @@ export class QvUnitWeight implements DoCheck {
   protected readonly name = name;
   readonly product = input.required<Product>();
   readonly cartLine = input<Item>();
-  /** Takes the step over when it answers true. */
+  /**
+   * `onUnit` and `onWeight` are called before the switch. If they return true, they have handled it, and nothing else
+   * happens.
+   */
   readonly onUnit = input<() => boolean | void>();
   readonly onWeight = input<() => boolean | void>();
-  /** How analytics calls the place. */
+  /** The name of this place in the app, for analytics. */
   readonly source = input<string>();
 
-  /** Another device may have changed the line: its product, wherever it shows, follows. */
+  /** Updates the product if another device has switched the line between units and weight. */
   ngDoCheck(): void {
     const product = this.product();
     const soldBy = this.cartLine()?.soldBy;
-    // Once this round is done: the price above has been checked already.
+    // Waits until the current change detection is over, because it has already checked the price above.
     if (soldBy && soldBy !== product.soldBy) queueMicrotask(() => (product.soldBy = soldBy));
   }
 
@@ -80,7 +83,7 @@ export class QvUnitWeight implements DoCheck {
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
     if (!line) return;
-    // The same number means another amount now.
+    // Counts as typed, because the quantity is in another unit now, and can't be added to the old one.
     this.cart.preview(line, true);
     this.cart.quantityChanged(line);
   }

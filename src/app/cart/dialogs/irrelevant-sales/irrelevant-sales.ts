@@ -12,7 +12,7 @@ import type { UserCoupon } from '../../../loyalty/types';
 import { QvCartLine } from '../../cart-line/cart-line';
 import type { CartLine } from '../../types';
 
-/** What of a cart a delivery time makes unavailable, and what the cart would cost then. */
+/** What in the cart won't be available or valid any more at a delivery time, and the price of the cart without that. */
 export interface Unavailable {
   lines: CartLine[];
   specials?: Special[];
@@ -20,7 +20,10 @@ export interface Unavailable {
   potentialCartTotal?: number;
 }
 
-/** Says what won't hold when the order comes: answers nothing to go on, false to stop. */
+/**
+ * Lists what won't be available or valid any more at the delivery time. Returns undefined to continue, or false to
+ * stop.
+ */
 @Component({
   selector: 'qv-irrelevant-sales',
   imports: [CurrencyPipe, ImagePipe, QvCartLine, QvDialog, SingleCouponContent, TranslatePipe],
@@ -30,9 +33,9 @@ export interface Unavailable {
 export class IrrelevantSalesDialog {
   protected readonly dialog = inject(OpenDialog);
   protected readonly specialName = specialName;
-  /** It may change while the dialog is open. */
+  /** May change while the dialog is open. */
   readonly unavailable = input.required<Unavailable>();
-  /** The shopper may choose another time instead. */
+  /** Whether the shopper can choose another time instead. */
   readonly displayChoosenDateButton = input(false);
 
   protected readonly stop = () => this.dialog.hide(false);
@@ -57,7 +60,7 @@ export class IrrelevantSalesDialog {
     return retailerNameReplacement(`${before} ${count} ${after}.`);
   }
 
-  /** What it means for the price of that many products. */
+  /** Returns the note that this number of products will be charged at the regular price. */
   protected priceNote(count: number): string {
     const note =
       count === 1
