@@ -2,23 +2,23 @@ import { isOrderInStatuses } from './edit/edit-policy';
 import { ORDER_STATUSES, ORDER_STATUS_STAGES } from './enums';
 import type { EbtPayment, Order } from './types';
 
-/** What will be charged is known. */
+/** Whether the order has been collected, so that its final amount is known. */
 export const isCollected = (order: Order): boolean =>
   isOrderInStatuses(order, ORDER_STATUS_STAGES.READY) || isOrderInStatuses(order, ORDER_STATUS_STAGES.FINISH);
 
-/** Something has been put into the shopper's bags. */
+/** Whether the store has got far enough with the order to show which products the shopper gets. */
 export const isBeingReceived = ({ statusId }: Order): boolean =>
   ![ORDER_STATUSES.NEW, ORDER_STATUSES.CANCELLED, ORDER_STATUSES.PROCESSING].some(status => status === statusId);
 
-/** What the order was going to cost when it was placed. */
+/** Returns what the order was expected to cost when it was placed. */
 export const expectedTotal = ({ totalAmount, ebtSnapTaxSaved, ebtWeightDeposit }: Order): number =>
   (totalAmount ?? 0) - (ebtSnapTaxSaved ?? 0) + (ebtWeightDeposit ?? 0);
 
-/** What an order costs, as far as that is known. */
+/** Returns the final amount of a collected order, and the expected one of any other order. */
 export const shownAmount = (order: Order): number =>
   isCollected(order) ? order.overallCharged || order.amountCharged || 0 : expectedTotal(order);
 
-/** What an EBT card was charged, and what went back to it once the order was packed. */
+/** Returns what was charged to an EBT card, and what was refunded once the order was packed. */
 export function ebtCharges({ paymentData }: Order) {
   const { ebtSNAPPayment: snap, ebtCashPayment: cash } = paymentData ?? {};
   const reserved = (payment?: EbtPayment) => payment?.preAuthAmount || payment?.amountCharged || 0;

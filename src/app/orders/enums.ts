@@ -52,7 +52,7 @@ export const DELIVERY_PROVIDER_STATUS_ICONS = {
   9: { NAME: 'Delivered', IMAGE: CONTENT_HOST + '/backend/icons/delivery-provider/delivered-blue.svg' },
 } as const;
 
-/** How a placed order may still be edited. */
+/** The retailer's rule for how long a placed order can be edited. */
 export const ORDER_UPDATE_POLICY = { ORDER_STATUS: 1, HOURS_BEFORE_TIMESLOT: 2 } as const;
 
 export const UPDATE_ORDER_PAYMENT_TYPE = { EDIT_ORDER_UPDATE: 1, USER_CONFIRMATION_UPDATE: 2 } as const;

@@ -43,7 +43,7 @@ function start({ last = open as Order | null, cached = null as Order | null, isB
   return { widget: TestBed.inject(LastOrder), orders, alert };
 }
 
-it('shows the order that is known at once, and asks for a newer one only once', async () => {
+it('shows the cached order at once, and requests a newer one only once', async () => {
   const { widget, orders } = start({ cached: { id: 3 } });
   expect([widget.order?.id, orders.getLastOrder.mock.calls.length]).toEqual([3, 0]);
   widget.loadLastOrder();
@@ -53,7 +53,7 @@ it('shows the order that is known at once, and asks for a newer one only once', 
   expect(orders.lastOrder).toBe(open);
 });
 
-it('asks what an open order is at until it has arrived', async () => {
+it('requests the status of an open order again and again until it is delivered', async () => {
   const { widget, orders } = start();
   const told = vi.fn();
   TestBed.inject(Events).on('editOrder.polling', told);
@@ -64,7 +64,7 @@ it('asks what an open order is at until it has arrived', async () => {
 });
 
 it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }])(
-  'asks nothing of %o',
+  'never requests the status if the last order isn’t open: %o',
   async last => {
     const { orders } = start({ last });
     await vi.advanceTimersByTimeAsync(2 * PERIOD);
@@ -74,11 +74,11 @@ it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '20
 
 it.each([
   ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
-  ['is collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
+  ['has been collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
-  ['is for pick and go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
-  ['nobody has begun with, but too late,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
-])('says why an order that %s can’t be changed', async (_name, more, reason) => {
+  ['was packed in the store', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['is new, but whose slot is over,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
+])('an attempt to edit an order that %s shows why that isn’t possible', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
   await settle();
   await widget.editOrder(new Event('click'));
@@ -87,30 +87,30 @@ it.each([
 });
 
 it.each([
-  ['one that is still to come', {}, true],
-  ['express delivery', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
-  ['one that is being packed', { statusId: 6 as const }, false],
-  ['another', { id: 5 }, false],
-])('thanks for an order offer to change %s: %o', async (_, more, isOffered) => {
+  ['a new order', {}, true],
+  ['an express delivery', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
+  ['an order that is being collected', { statusId: 6 as const }, false],
+  ['an order that isn’t the last one', { id: 5 }, false],
+])('isChangeable returns $2 for %s', async (_, more, isOffered) => {
   const { widget } = start({ last: { ...open, ...more } });
   await settle();
   expect(widget.isChangeable(open.id)).toBe(isOffered);
 });
 
 it.each([
-  ['the evening before', '2026-03-02T03:00:00Z', [false, true]],
-  ['its own day', '2026-03-02T12:00:00Z', [true, false]],
-  ['its last hour', '2026-03-03T04:30:00Z', [true, false]],
-])('an order that comes until midnight is due on its day: on %s', async (_, now, isDue) => {
+  ['tomorrow on the evening before', '2026-03-02T03:00:00Z', [false, true]],
+  ['today on that day', '2026-03-02T12:00:00Z', [true, false]],
+  ['still today in the last hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
+])('a delivery with a slot until midnight is %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });
   expect([widget.isDeliveryToday(), widget.isDeliveryToday(1)]).toEqual(isDue);
 });
 
-it('looks again after the shopper decided not to edit', async () => {
+it('requests the last order again after the shopper has declined to edit it', async () => {
   const { widget, orders } = start();
-  // Tapped before the order has come.
+  // The shopper taps “Edit order” before the order is loaded.
   const tapped = widget.editOrder(new Event('click'));
   await tapped;
   expect(orders.editOrderDialog).toHaveBeenCalledWith(open);

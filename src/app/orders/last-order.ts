@@ -17,23 +17,23 @@ import type { Order, OrderStatusRecord } from './types';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper's last order has been found, and may be edited. */
+    /** The shopper's last order is loaded, and the store hasn't blocked it from being edited. */
     'order.edit': void;
-    /** What the open order is at, asked again and again. */
+    /** The latest status of the open order, which is requested again and again. */
     'editOrder.polling': OrderStatusRecord;
-    /** An order in edit has been updated, perhaps to another slot. */
+    /** The order being edited has been updated, perhaps to another slot. */
     'order.update.timeslot.refresh': { order?: Order };
   }
 }
 
 const POLL_EVERY = 240_000;
 const DAY = 86_400_000;
-/** The order is an offer beside what the screen is for: nobody waits for it, or misses it. */
+/** No loading indicator and no alerts, because the screens that show the last order work without it, too. */
 const UNASKED = { fireAndForgot: true };
 
 /**
- * The shopper's last order, for a screen that shows it and offers to edit it. Each host has its own: it names this
- * class among its `providers`.
+ * The shopper's last order, for a component that shows it and offers to edit it. Each of these components lists this
+ * class in its own `providers`, and so gets its own instance.
  */
 @Injectable()
 export class LastOrder {
@@ -47,12 +47,15 @@ export class LastOrder {
   private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** None until it is loaded. */
+  /** Undefined until the order is loaded. */
   order?: Order;
   private hasFetched = false;
-  /** Until the back end has said otherwise, or it is shown as over: what has ended since is asked for once more. */
+  /**
+   * Whether the order was open when its status last arrived. It may have ended since then, so the status is requested
+   * once more.
+   */
   private isOpen = false;
-  /** Whether it may be edited, and the shopper. */
+  /** Whether `editOrder` is in progress: the app checks whether the order can be edited, and then asks the shopper. */
   isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -69,12 +72,12 @@ export class LastOrder {
       },
       destroyRef,
     );
-    // A sleeping phone doesn't ask, and another device may have cancelled or moved the order.
+    // The timer doesn't run while the phone sleeps, and another device may have cancelled or moved the order.
     whenBack(() => void this.askStatus());
     void this.load();
   }
 
-  /** Asks the back end, unless this host has done so already. */
+  /** Requests the shopper's last order, unless this instance has already done so. */
   loadLastOrder(): void {
     if (this.hasFetched) return;
     this.show(undefined);
@@ -92,17 +95,23 @@ export class LastOrder {
     this.isAsking = false;
   }
 
-  /** It is that order, and may still be changed: what comes at once, or was taken from the store, never is. */
+  /**
+   * Whether this is the last order, and it can still be changed. Express deliveries and orders packed in the store
+   * can't.
+   */
   isChangeable(orderId?: number): boolean {
     const { order } = this;
     if (!order || order.id !== orderId || !isOrderEditable(order)) return false;
-    // An ordinary area may bring it at once, too.
+    // Looks at the type of the slot, because areas for ordinary deliveries may have express slots, too.
     return this.mode.isOffered
       ? Number(order.deliveryTimeTypeId) !== DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY
       : order.branchDeliveryTypeId !== DELIVERY_TYPES.PICK_AND_GO;
   }
 
-  /** Its slot begins so many days from today, by the shop's calendar; it may end at midnight, or after. */
+  /**
+   * Whether the order's slot begins today, or that many days later, by the shop's calendar. The end of the slot doesn't
+   * matter, because it may be after midnight.
+   */
   isDeliveryToday(days = 0): boolean {
     const day = (time: number) => Math.floor(time / DAY);
     return day(Date.parse(this.order?.shippingTimeFrom ?? '')) === day(this.times.now().getTime()) + days;
@@ -123,7 +132,7 @@ export class LastOrder {
     const { lastOrder } = this.ordersService;
     if (lastOrder && !isFresh) return this.show(lastOrder);
     this.hasFetched = true;
-    // What didn't come is asked for again with the host's next try.
+    // After a failure, the next call of `loadLastOrder` requests the order again.
     await this.fetch(login.uid).catch(() => (this.hasFetched = false));
   }
 
@@ -139,7 +148,7 @@ export class LastOrder {
     this.events.emit('order.edit');
   }
 
-  /** Keeps asking for its status while it is on its way. */
+  /** Shows an order, and requests its status again and again while it is open. */
   private show(order?: Order): void {
     clearTimeout(this.timer);
     this.order = order;
@@ -151,10 +160,10 @@ export class LastOrder {
     const { order } = this;
     if (!order || !this.isOpen) return;
     const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));
-    // Another may be shown by now.
+    // Another order may be shown by now.
     if (!status || this.order !== order) return;
     const { lastOrder } = this.ordersService;
-    // Whoever shows it next begins where it is now.
+    // Updates the cached order, so that the next screen shows the current status at once.
     if (lastOrder?.id === order.id) this.ordersService.lastOrder = { ...lastOrder, ...status };
     this.events.emit('editOrder.polling', status);
     this.show(status);

@@ -7,9 +7,9 @@ import { Orders } from './orders';
 import type { Order } from './types';
 
 it.each([
-  ['was cancelled though the answer was lost', 4, false],
-  ['still stands', 1, true],
-])('tells a failed cancellation of an order that %s', async (_name, statusId, isTold) => {
+  ['reports no failure if the order is cancelled all the same', 4, false],
+  ['reports the failure if the order isn’t cancelled', 1, true],
+])('after a failed request to cancel an order, %s', async (_name, statusId, isTold) => {
   const request = async ({ url }: { url: string }) => (url.endsWith('/_cancel') ? Promise.reject({}) : { statusId });
   const dialog = ({ inputs }: { inputs: { cancel: () => Promise<void> } }) => inputs.cancel();
   TestBed.configureTestingModule({
@@ -27,7 +27,7 @@ it.each([
   expect([told.mock.calls.length, cancelled.mock.calls.length]).toEqual(isTold ? [1, 0] : [0, 1]);
 });
 
-it('the home screen keeps room for an order as soon as it is placed', () => {
+it('hadOpenOrder is true as soon as an order is placed', () => {
   localStorage.setItem('hadOpenOrder', 'false');
   TestBed.configureTestingModule({
     providers: [Api, Config, MDesign].map(provide => ({ provide, useValue: {} })),

@@ -16,11 +16,11 @@ import type { Order, OrderDelivery, OrderStatusRecord, PackageStatus } from './t
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper has cancelled it. */
+    /** The shopper has cancelled this order. */
     'orders.cancelOrder': Order;
-    /** The same, by its id. */
+    /** The id of an order that the shopper has cancelled. Emitted together with `orders.cancelOrder`. */
     orderCanceled: number;
-    /** It is being edited from now on. Nothing listens to it so far. */
+    /** The shopper has begun to edit this order. Nothing listens to this event so far. */
     orderEdit: Order;
   }
 }
@@ -32,7 +32,7 @@ const HAD_ORDER = 'hadOpenOrder';
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
 const LATEST = 20;
-/** The home screen asks for them at every visit, and they come with all their products. */
+/** Only a few, because the home screen requests these orders at every visit, and they come with all their products. */
 const FEW = 4;
 
 const processing = {
@@ -51,10 +51,10 @@ export class Orders {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** The shopper's last order, as the screens that show it have found it. */
+  /** The shopper's last order, cached by the screens that show it. */
   lastOrder: Order | null = null;
 
-  /** What the shopper reads of each status; keys of texts. */
+  /** The texts that explain each status to the shopper, as keys for `translate`. */
   readonly orderStatus: Record<OrderStatus, { title: string; description: string }> = {
     [ORDER_STATUSES.NEW]: { title: 'New order', description: 'Your order has been received' },
     [ORDER_STATUSES.CHARGED]: { title: 'Charged', description: 'Your order has been collected' },
@@ -73,7 +73,7 @@ export class Orders {
     },
   };
 
-  /** The question whether to cancel an order, while it is open. */
+  /** Set while the dialog that asks whether to cancel an order is open. */
   private cancelling?: Promise<unknown>;
 
   constructor() {
@@ -81,12 +81,15 @@ export class Orders {
     this.events.on('checkout', () => (this.hadOpenOrder = true));
   }
 
-  /** The placed order that the cart edits, as `OrderEdit` knows it. */
+  /** The order being edited, if it is loaded. `OrderEdit` manages it. */
   get orderInEdit(): Order | null {
     return this.edit.order;
   }
 
-  /** Whether there was an open order the last time, which tells how much room to keep for the next answer. */
+  /**
+   * Whether the shopper had an open order when the home screen last checked. If so, it reserves space until the order
+   * is loaded again.
+   */
   get hadOpenOrder(): boolean {
     return onDevice.getItem(HAD_ORDER) === 'true';
   }
@@ -95,7 +98,10 @@ export class Orders {
     onDevice.setItem(HAD_ORDER, String(had));
   }
 
-  /** Of the cart that a pick-and-go shopper scanned. The phone may load the app anew before it is ordered. */
+  /**
+   * The barcode of the cart that a Pick & Go shopper has scanned. It is stored, because the phone may reload the app
+   * before the cart is ordered.
+   */
   get barcode(): string | null {
     return inTab.getItem(BARCODE_KEY);
   }
@@ -105,19 +111,22 @@ export class Orders {
     else inTab.removeItem(BARCODE_KEY);
   }
 
-  /** The newest that is still to come, or else the newest of all. */
+  /** Returns the newest open order. If there is none, returns the newest of all orders. */
   async getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
     const last = await this.api.request<Order | null>({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
     if (!last?.id || isOrderOpen(last)) return last;
     return (await this.getOrders(1, FEW, apiOptions)).find(isOrderOpen) ?? last;
   }
 
-  /** The newest first. */
+  /** Returns placed orders, the newest first. */
   async getOrders(start: number, max: number, apiOptions?: ApiOptions): Promise<Order[]> {
     return (await this.api.request<Order[] | null>({ url: ORDERS, params: { start, max } }, apiOptions)) || [];
   }
 
-  /** Enough of them to find the one that a cart has become, though other devices may have ordered since. */
+  /**
+   * Returns enough recent orders to find the one that was made from a certain cart, even if other devices have ordered
+   * since.
+   */
   getLatest(): Promise<Order[]> {
     return this.getOrders(0, LATEST, { hideError: true });
   }
@@ -140,7 +149,7 @@ export class Orders {
     return this.api.request({ url, headers: { 'api-version': '2.0' } }, apiOptions);
   }
 
-  /** Null for an order of which no delivery is known. */
+  /** Returns null if no delivery of the order is known. */
   getOrderDeliveryStatus(orderId: number): Promise<OrderDelivery | null> {
     const url = `/v2/retailers/${this.config.retailerId}/delivery/order/${orderId}`;
     return this.api.request({ url }, { fireAndForgot: true });
@@ -155,7 +164,7 @@ export class Orders {
           { ...apiOptions, hideError: true },
         )
         .catch(failure => this.checkCancelled(order, failure, apiOptions));
-      // The screen that reads it again may not get it.
+      // Updates the order here as well, because the screen's request to reload it may fail.
       order.statusId = ORDER_STATUSES.CANCELLED;
       this.events.emit('orders.cancelOrder', order);
       this.events.emit('orderCanceled', order.id);
@@ -163,15 +172,18 @@ export class Orders {
     };
     const load = () => import('./cancel-order/cancel-order').then(m => m.CancelOrder);
     const inputs = { order, cancel };
-    // What went wrong is said above it.
+    // `multiple` lets an alert about a failure open above this dialog.
     const options = { multiple: true, focusOnOpen: false, clickOutsideToClose: false };
-    // A second tap doesn't ask a second time.
+    // A second tap doesn't open a second dialog.
     return (this.cancelling ??= this.design
       .dialog({ load, inputs, ...options })
       .finally(() => (this.cancelling = undefined)));
   }
 
-  /** The answer to the cancellation may have been lost, or it was cancelled elsewhere: then nothing went wrong. */
+  /**
+   * After a failed cancellation, checks whether the order is cancelled all the same: the response may have been lost,
+   * or another device was faster. If it isn't cancelled, reports the failure and throws it again.
+   */
   private async checkCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
     const now = await quietly(this.getOrderStatus(id));
     if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
@@ -179,7 +191,7 @@ export class Orders {
     throw failure;
   }
 
-  /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
+  /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
   async editOrderDialog(order: Order): Promise<unknown> {
     if (checkIsPremiumEditOrderToggled()) return this.editOrderDialogV2(order.id);
     return this.edit.offer(order);
@@ -187,9 +199,9 @@ export class Orders {
 
   /** Puts a placed order into the cart without asking. */
   readonly enableEditOrder = (orderId: number, paramsAnew?: RawParams) => this.edit.open(orderId, paramsAnew);
-  /** Ends the edit: the order stays as it was placed. Fails when the back end can't be told. */
+  /** Gives up the edit, so that the order stays as it was placed. Rejects if the back end can't be notified. */
   readonly cancelEdit = () => this.edit.end('givenUp');
-  /** Follows an edit that begins or ends on another device. */
+  /** Begins to watch for edits that start or end on another device. */
   readonly watchEditOrderId = () => this.edit.watch();
 
   editOrderDialogV2(orderId?: number): Promise<unknown> {

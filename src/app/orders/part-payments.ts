@@ -1,7 +1,7 @@
 import { paymentMethod } from '../payments/payment-method';
 import type { Order } from './types';
 
-/** What gift cards, vouchers and points pay of an order, each by the name that is to be translated. */
+/** Returns how much gift cards, vouchers and points pay of an order. `text` is a key for `translate`. */
 export const partPayments = ({ paymentData }: Order): { text: string; amount: number }[] =>
   (paymentData?.secondaryPayments ?? []).map(({ paymentMethodId, amountCharged, initialAmount = 0 }) => ({
     text: paymentMethod(paymentMethodId) ?? '',

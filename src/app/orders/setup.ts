@@ -9,7 +9,7 @@ import { quietly } from '../frame/quietly';
 import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** What this folder adds to the app: hooks that it fills, a dialog that a URL can open, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const orders = inject(Orders);
@@ -19,7 +19,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
   provideAppInitializer(() => {
     const edit = inject(OrderEdit);
-    // Who leaves the store's cart finds their own wherever they go.
+    // Brings back the shopper's own cart when they leave the order that they packed in the store for any other screen.
     inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUp())));
   }),
   fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),

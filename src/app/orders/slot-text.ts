@@ -7,7 +7,7 @@ import type { OrderStatusRecord } from './types';
 
 type Slot = Partial<OrderStatusRecord>;
 
-/** It is brought to the shopper, not fetched by them. */
+/** Whether the order counts as a delivery, and not as a pickup. Orders packed in the store count as deliveries. */
 export const isDelivered = ({ branchDeliveryTypeId: type }: Slot): boolean =>
   type === DELIVERY_TYPES.PICK_AND_GO || getDeliveryTypeText(type) === 'delivery';
 
@@ -15,24 +15,27 @@ const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DE
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
   `${deliveryTimeDaysRange} ${translate('business days', deliveryTimeDaysRange)}`;
 
-/** The law has the shop promise only a start, within two hours of which it comes. */
+/** Whether to show only the start of the slot. By the `twoHourLaw`, the delivery comes within two hours of it. */
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
   !!display.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
 
-/** From when to when an order comes or can be fetched, on its day. */
+/** Returns the hours of an order's slot, without the date. */
 export function hoursText(order: Slot): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay } = order;
   const start = written(shippingTimeFromDisplay || from, 'time');
   return isStartOnly(order) || !to ? start : `${start} - ${written(to, 'time')}`;
 }
 
-/** When an order comes or can be fetched, within a sentence of its own. */
+/** Returns the date and hours of an order's slot, to be used within a sentence. */
 export function slotText(order: Slot): string {
   if (isWithinDays(order)) return `${translate('Within')} ${businessDays(order)}`;
   return order.shippingTimeFrom ? `${written(order.shippingTimeFrom, 'date')}, ${hoursText(order)}` : '';
 }
 
-/** The same, as short as lists of orders have it. `isWhole` gives the end whatever the law says. */
+/**
+ * Returns an order's slot in a shorter form, for lists and headings. With `isWhole`, the end is included even if the
+ * `twoHourLaw` applies.
+ */
 export function shortSlotText(order: Slot, isWhole = false): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay: shown } = order;
   const date = written(from, 'date');

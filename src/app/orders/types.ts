@@ -10,10 +10,12 @@ export interface Order {
   /** The server cart that it was placed from. */
   cartId?: number;
   lines?: OrderLine[];
-  /** What it is at is decided together with `aisleStatuses`: ask `isOrderInStatuses`. */
+  /**
+   * Don't read an order's progress from this field alone, because `aisleStatuses` count, too. Use `isOrderInStatuses`.
+   */
   statusId?: OrderStatus;
   aisleStatuses?: { status: OrderStatus }[];
-  /** The store lets the shopper change nothing any more. */
+  /** Whether the store has blocked the shopper from changing the order. */
   isCustomerEditBlocked?: boolean;
 
   timePlaced?: string;
@@ -37,11 +39,11 @@ export interface Order {
   substitutePreferences?: number;
 
   itemsCount?: number;
-  /** Expected, until it is collected. */
+  /** An estimate until the order is collected. */
   totalAmount?: number;
   totalTax?: number;
   deliveryFee?: number;
-  /** In the end. */
+  /** The final total. */
   overallCharged?: number;
   amountCharged?: number;
   /** What was charged when it was placed. */
@@ -56,12 +58,12 @@ export interface Order {
     secondaryPayments?: OrderPayment[];
   };
 
-  /** What cancelling it answered. */
+  /** The response to the cancellation of the order. */
   additionalData?: CancelAnswer;
 }
 
 interface OrderPayment {
-  /** An id of the payment methods. */
+  /** One of `PAYMENT_METHODS.IDS`. */
   paymentMethodId?: number;
   amountCharged?: number | null;
   initialAmount?: number;
@@ -70,7 +72,7 @@ interface OrderPayment {
 /** A part of an order that was paid with an EBT card. */
 export interface EbtPayment {
   preAuthAmount?: number;
-  /** Nothing until the amount is final. */
+  /** Null or missing until the amount is final. */
   amountCharged?: number | null;
   initialAmount?: number;
 }
@@ -78,24 +80,24 @@ export interface EbtPayment {
 export interface OrderLine {
   id: number;
   type?: CartLineType;
-  /** Missing when it is no longer sold. */
+  /** Missing if the product is no longer sold. */
   product?: Product;
   productId?: number;
   name?: string;
-  /** A free text. */
+  /** Whether the line is a free text instead of a product. */
   isPseudo?: boolean;
   isCase?: boolean;
   categoryId?: number;
   categoryName?: string;
-  /** Its place within its category. */
+  /** The position of the line within its category. */
   index?: number;
   quantity?: number;
-  /** Units of a product that is weighed; `quantity` is their weight then. */
+  /** The number of units of a product that is weighed. `quantity` is their weight then. */
   weighableProductUnits?: number;
   regularPrice?: number;
   totalPrice?: number;
   taxAmount?: number;
-  /** As ordered, once the store has changed the order. */
+  /** The price when the order was placed. Only set if the store has changed the order since. */
   originalPrice?: number;
   originalTotalPrice?: number;
   isLineWithSale?: boolean;
@@ -106,9 +108,9 @@ export interface OrderLine {
   /** The id of the line that this one replaced. */
   substituteId?: number;
   originalProductId?: number;
-  /** Not counted as an item. */
+  /** Whether this line replaces another one, and isn't counted as an item of its own. */
   substitute?: boolean;
-  /** What was picked, tare included. */
+  /** This field and the next two tell what was picked, including the packaging. */
   actualQuantity?: number;
   weightIncludeTare?: number;
   priceIncludeTare?: number;
@@ -120,7 +122,7 @@ export interface OrderLine {
   metaData?: unknown;
 }
 
-/** An order as its status request tells it. */
+/** The part of an order that the request for its status returns. */
 export type OrderStatusRecord = Pick<
   Order,
   | 'id'
@@ -138,7 +140,7 @@ export type OrderStatusRecord = Pick<
 
 /** What the delivery provider knows of an order. */
 export interface OrderDelivery {
-  /** The order's. */
+  /** The id of the order. */
   id: number;
   /** The recipient. */
   friendlyName?: string;
@@ -158,14 +160,16 @@ export interface CancelAnswer {
   ebtBalance?: { fsBalanceUpdated?: number; cbBalanceUpdated?: number };
 }
 
-/** The slot chosen for an order that is being edited, kept on the device until the order is updated. */
+/**
+ * The new slot that the shopper has chosen for the order being edited. Stored on the device until the order is updated.
+ */
 export interface NewTimeSlot {
   newAreaDeliveryTimeId?: number;
-  /** The slot's day. */
+  /** The day of the slot. */
   newDate?: string;
   shippingTimeFrom?: string;
   shippingTimeTo?: string;
   shippingTimeFromDisplay?: string;
-  /** The product that charges for it. */
+  /** The id of the product by which the slot's delivery fee is charged. */
   feeId?: number;
 }

@@ -5,7 +5,10 @@ import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
-/** The payment of a confirmed order change failed. Closes with whether to try again. */
+/**
+ * Tells the shopper that the payment for a confirmed change of their order has failed. Closes with whether to try
+ * again.
+ */
 @Component({
   selector: 'qv-user-confirmation-error-dialog',
   imports: [QvDialog, TranslatePipe],
@@ -36,6 +39,6 @@ export class UserConfirmationErrorDialog {
   private readonly config = inject(Config);
   protected readonly dialog = inject(OpenDialog);
   protected readonly phone = this.config.retailer?.contactPhone || this.chosen.branch?.phone;
-  /** What the back end says. */
+  /** The reason that the back end gives, if any. */
   readonly errorMessage = input<string>();
 }

@@ -28,14 +28,16 @@ const inOffice = { organizationTypeId: ORGANIZATION_TYPES.OBLIGO };
 interface Situation {
   login?: object;
   isVerified?: boolean;
-  /** Only after it was read. */
+  /** Whether the shopper's account is loaded from the beginning, and not only after a request. */
   hasSettings?: boolean;
   driver?: object;
   lines?: object;
   check?: () => Promise<string | void>;
 }
 
-/** An app on its home screen, with one screen of each level; `opened` tells what else the guard led to. */
+/**
+ * Starts an app with a home screen and one screen for each access level. `opened` lists the dialogs that were opened.
+ */
 function start({ login, isVerified = true, hasSettings = true, driver, lines = {}, check }: Situation) {
   const opened: string[] = [];
   const note =
@@ -81,20 +83,32 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
   ['a shopper', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
   ['an unverified shopper', 'USER_VERIFIED', { login: {}, isVerified: false }, 'home', ['verification']],
   ['a verified shopper', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
-  ['a shopper not read yet', 'USER_VERIFIED', { login: {}, hasSettings: false }, 'USER_VERIFIED', []],
-  ['a shopper outside the club', 'USER_VERIFIED', { login: {}, driver: club }, 'loyaltyClub', []],
-  ['an employee who may not join', 'USER_VERIFIED', { login: inOffice, driver: club }, 'USER_VERIFIED', []],
-  ['a member', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
+  ['a shopper whose account isn’t loaded yet', 'USER_VERIFIED', { login: {}, hasSettings: false }, 'USER_VERIFIED', []],
+  ['a shopper who hasn’t joined the obligatory club', 'USER_VERIFIED', { login: {}, driver: club }, 'loyaltyClub', []],
   [
-    'a shopper about to join',
+    'an employee who may not join the obligatory club',
+    'USER_VERIFIED',
+    { login: inOffice, driver: club },
+    'USER_VERIFIED',
+    [],
+  ],
+  ['a member of the obligatory club', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
+  [
+    'a shopper with the club’s membership in the cart',
     'USER_VERIFIED',
     { login: {}, driver: club, lines: { 1: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } },
     'USER_VERIFIED',
     [],
   ],
-  ['a user', 'ORGANIZATION_ADMIN', { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } }, 'home', []],
+  [
+    'a member of an organisation who isn’t its admin',
+    'ORGANIZATION_ADMIN',
+    { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } },
+    'home',
+    [],
+  ],
   ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('%s who goes to %s', async (_who, level, situation, screen, expected) => {
+])('%s who opens a screen for %s gets to the screen $3', async (_who, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
@@ -102,7 +116,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
   expect([state.current.name, opened]).toEqual([`app.${screen}`, expected]);
 });
 
-it('asks for the login only after the opening dialogs, with the home screen behind them', async () => {
+it('asks a guest to log in only after the opening dialogs, and shows the home screen until then', async () => {
   const { opened, state } = start({});
   TestBed.inject(Root).initDialogClosed = false;
   await state.go('app.LOGGED_IN');
@@ -113,13 +127,13 @@ it('asks for the login only after the opening dialogs, with the home screen behi
   expect(opened).toEqual(['login app.LOGGED_IN {}']);
 });
 
-it('opens the first screen once it is known whether it may, without another before it', async () => {
+it('loads the shopper’s account before it decides about the first screen, and shows no other screen meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.USER_VERIFIED');
   expect(state.current.name).toBe('app.USER_VERIFIED');
 });
 
-it('leaves a screen whose own check fails, unless the shopper has left it meanwhile', async () => {
+it('leaves a screen if the screen’s own check fails, unless the shopper has opened another one meanwhile', async () => {
   const answers: (() => void)[] = [];
   const { state } = start({
     login: {},
@@ -138,7 +152,7 @@ it('leaves a screen whose own check fails, unless the shopper has left it meanwh
   expect(state.current.name).toBe('app.loyaltyClub');
 });
 
-it('opens the wanted screen once a notice that came meanwhile is read', async () => {
+it('opens the screen that the shopper wanted after they have closed a dialog that appeared meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   const [design, destination] = [TestBed.inject(MDesign), TestBed.inject(Destination)];
   await state.go('app.home');
@@ -152,7 +166,7 @@ it('opens the wanted screen once a notice that came meanwhile is read', async ()
   expect(destination.wanted).toBeUndefined();
 });
 
-it('calls nobody back to a screen who has gone to another meanwhile', async () => {
+it('doesn’t open a refused screen later if the shopper has opened another one meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);
@@ -163,9 +177,9 @@ it('calls nobody back to a screen who has gone to another meanwhile', async () =
 });
 
 it.each([
-  ['is asked to log in again, and led back', false, ['login app.LOGGED_IN {"list":"7"}']],
-  ['isn’t asked anything in a shop that is about to load anew', true, []],
-])('who logs out on a screen for shoppers %s', async (_what, isReloading, expected) => {
+  ['opens the login dialog, which leads back to that screen', false, ['login app.LOGGED_IN {"list":"7"}']],
+  ['opens no dialog if the app is about to reload', true, []],
+])('a logout on a screen that needs a login %s', async (_what, isReloading, expected) => {
   const { opened, state } = start({ login: {} });
   await state.go('app.LOGGED_IN', { list: '7' });
   Object.assign(TestBed.inject(Session), { getUserLoginData: () => undefined, isReloading });

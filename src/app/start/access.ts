@@ -19,20 +19,30 @@ import { PAGE_ACCESS, PageAccess, isForShoppers, isOfOneShopper } from '../frame
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
 
-/** So long "back" may wait for the check of the screen that it leads to. The cart may still have to be read for that. */
+/**
+ * How long “back” waits at most for the check of the screen to which it leads. The cart may have to be loaded for that.
+ */
 const BACK_WITHIN_MS = 10_000;
 
-/** Answers what opens then. */
+/**
+ * Asks the shopper for something that a screen needs, such as a login. Returns the screen to open after that, if any.
+ */
 type Ask = (opening: Opening) => Promise<Opening | void>;
 
 const dataOf = (state: StateDeclaration): StateData => (state.data as StateData | undefined) ?? {};
 const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
-/** Another screen is to open. Home, where it stands in for a refused one, asks nothing in its place. */
+/**
+ * Whether the transition opens a screen that the shopper wants. Excludes changes of parameters only, and redirects: if
+ * home replaces a refused screen, it isn't checked itself.
+ */
 const isOwnWish = (transition: Transition): boolean =>
   !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
 
-/** Lets shoppers open only the screens that are for them, and leads them to what a screen asks for first. */
+/**
+ * Lets shoppers open only the screens that they are allowed to see. If a screen needs something first, such as a login,
+ * asks for it.
+ */
 @Injectable({ providedIn: 'root' })
 export class Access {
   private readonly address = inject(Address);
@@ -49,12 +59,13 @@ export class Access {
 
   constructor() {
     const { transitionService } = this.router;
-    // Before the screen's code is fetched.
+    // The high priority makes this run before the screen's code is loaded.
     transitionService.onStart({}, transition => this.turn(transition), { priority: 1002 });
     transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
-      // Who leaves a club's or an organisation's shop with that sees it load anew, at home.
+      // If the logout ends access to the shop of a club or an organisation, the app is about to reload at the home
+      // screen.
       if (this.session.isReloading || !isForShoppers(current)) return;
       const shown: Opening = [current.name!, { ...params }];
       const isOfOne = isOfOneShopper(current, this.destination.addressOf(shown));
@@ -83,7 +94,7 @@ export class Access {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
-      // The page's placeholder stands there meanwhile.
+      // Only for the first screen after a start. The page's placeholder is visible meanwhile.
       if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceKnown(transition);
       if (!this.knowsShopper() || !this.user.isVerified()) {
         return this.refuse(transition, lead(this.askVerification));
@@ -99,7 +110,10 @@ export class Access {
     return this.validate(transition);
   }
 
-  /** The first screen waits for what says whether it may open. What can't be read is asked for as on any other screen. */
+  /**
+   * Checks the first screen again after the configuration and the shopper's account were loaded. If they can't be
+   * loaded, the shopper is asked as on any other screen.
+   */
   private async checkOnceKnown(transition: Transition): Promise<Awaited<HookResult>> {
     await this.config.waitForInit();
     await quietly(this.user.getUserSettings());
@@ -107,18 +121,19 @@ export class Access {
   }
 
   /**
-   * The shopper stays on the screen, and is led to what the refused one asks for; when there is none yet, home shows.
-   * "Back" leads on to the next screen that may be opened. Home itself is never refused.
+   * Refuses to open a screen, and calls `lead`, which asks for what the screen needs. The shopper stays on the current
+   * screen, or sees the home screen if there is none yet. “Back” skips refused screens instead. The home screen itself
+   * is never refused.
    */
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
-    // What isn't known yet about who is logged in may still open the screen.
+    // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed.
     const isSure = !this.session.getUserLoginData() || this.knowsShopper();
     const isPassed = isSure && this.address.isStepBack(transition);
     if (!isPassed) lead?.();
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) {
-      // A guest's may be the one on "Log in", on the way there.
+      // Not for guests, because their tap may be the one on “Log in”, which leads to the screen that they want.
       if (this.session.getUserLoginData()) this.heedPress();
       return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
     }
@@ -127,8 +142,8 @@ export class Access {
   }
 
   /**
-   * Whoever presses something on the home screen that stands in for another has turned to that. Who looks at the next
-   * banner, or closes a notice, still waits.
+   * The home screen now replaces the screen that the shopper wanted. If the shopper taps a link or a button on it, they
+   * no longer want the other screen. Taps that show the next banner or close a notice don't count.
    */
   private heedPress(): void {
     const press = ({ target }: Event) => {
@@ -139,7 +154,7 @@ export class Access {
     document.addEventListener('click', press, { capture: true });
   }
 
-  /** Asks, unless the shopper has turned to another screen by then. */
+  /** Calls `ask` after the opening dialogs, unless the shopper has opened another screen by then. */
   private lead(opening: Opening, ask: Ask): Promise<void> {
     return this.destination.after(opening, async isWanted => {
       await this.settled();
@@ -147,7 +162,10 @@ export class Access {
     });
   }
 
-  /** The opening dialogs have had their turn, a login that a link brings its answer, and the screen its time to show. */
+  /**
+   * Waits until the opening dialogs are done, a login by a link has got its response, and the screen has had time to
+   * appear.
+   */
   private async settled(): Promise<void> {
     await this.design.waitForInitDialog();
     await this.session.signingOn;
@@ -159,7 +177,7 @@ export class Access {
     const [retState, { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = {}] = opening;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     const retStateParams = JSON.stringify(Object.fromEntries(given));
-    // The retailer's own page may be open already.
+    // The login page of the retailer may already be open.
     if (!this.loginDialog.leadingOn) {
       await quietly(this.loginDialog.goToLoginDialog({ retState, retStateParams }));
     }
@@ -169,13 +187,16 @@ export class Access {
   private async askVerification(opening: Opening): Promise<Opening | void> {
     await this.config.waitForInit();
     if (!this.knowsShopper()) await quietly(this.user.getUserSettings(true));
-    // What can't be read now would be asked for again and again.
+    // The account can't be loaded. Opening the screen would only start this check again, in an endless loop.
     if (!this.knowsShopper()) return;
     if (!this.user.isVerified()) await quietly(this.verification.show());
     if (this.user.isVerified()) return opening;
   }
 
-  /** The cart, which may still have to be read, can say that the shopper is joining. */
+  /**
+   * Returns the club's page to open, unless the cart shows that the shopper is already joining. Waits for the cart if
+   * necessary.
+   */
   private async askToJoin(opening: Opening): Promise<Opening> {
     await cartSettledWithin(this.injector.get(Cart), this.events);
     const { page } = this.injector.get(ObligatoryClub);
@@ -188,8 +209,8 @@ export class Access {
   }
 
   /**
-   * The screen's own check. The screen opens meanwhile, and gives way if it turns out that it shouldn't have. Only "back"
-   * waits for it: it would lead to that screen, and from there to where it came from, again and again.
+   * Runs the screen's own check while the screen opens. If the check fails, another screen takes its place. Only “back”
+   * waits for the check. Otherwise, it would lead to the screen, from there to where the shopper came from, and so on.
    */
   private validate(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());

@@ -21,7 +21,10 @@ import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
-/** A dialog that a link has opened keeps the question waiting; what else is asked at the start then goes first. */
+/**
+ * How long the other opening dialogs wait for the area dialog, in milliseconds. A dialog that a link has opened may
+ * delay it.
+ */
 const PATIENCE_MS = 10_000;
 
 /** Asks for the delivery area when the retailer wants to know it: at the start, or with the first product. */
@@ -40,7 +43,10 @@ export class AreaPrompts {
   private mustUpdate?: Promise<boolean>;
   private isChecked = false;
 
-  /** The first product may come before it is known whether the phone app must be updated, and with it the question. */
+  /**
+   * If the retailer wants that, asks for the area when the first product is added to the cart. `mustUpdate` tells
+   * whether the phone app must be updated, and may resolve later than that.
+   */
   followCart(mustUpdate: Promise<boolean>): void {
     const { branchAreaId, chooseAreaEvent } = this.chosen;
     this.mustUpdate = mustUpdate.finally(() => (this.isChecked = true));
@@ -48,17 +54,18 @@ export class AreaPrompts {
     if (!this.config.multiRetailers.is && !branchAreaId && isWantedLater) this.askWithFirstProduct();
   }
 
-  /** Settles when the question, if there is one, shows. */
+  /** Opens the area dialog if it is needed at the start. Settles when the dialog is visible, or can't open soon. */
   async start(): Promise<void> {
     const { branch, branchAreaId, chooseAreaEvent } = this.chosen;
     const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
-    // A choice may have reloaded the app: who has made one among several retailers isn't asked for it again.
+    // If the shop has several retailers, the shopper has to choose an area themselves. Don't ask again if they have, as
+    // that choice may have reloaded the app.
     const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isLeftOut(pathOf(this.location.path()));
     const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
-    // Who pays is asked only afterwards.
+    // While the shopper is paying, the dialog opens later. Don't wait for it.
     if (!closed || isAskedLater(this.destination)) return;
     const late = wait(PATIENCE_MS);
     await Promise.race([closed, this.events.next('mDesign.shown'), late]);
@@ -77,9 +84,9 @@ export class AreaPrompts {
     return checkPopupDisabledUrls(path, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
-  /** Answers whether the dialog opened; it may have a reason not to. Settles when it has closed. */
+  /** Opens the area dialog, and waits until it has closed. Returns false if there was a reason not to open it. */
   private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
-    // Fetched side by side: on a slow network a new visitor waits for both.
+    // Loads both parts of the dialog at the same time, because a new visitor has to wait for them.
     quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
     const { ChooseAreaDialog } = await insist(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
@@ -87,7 +94,7 @@ export class AreaPrompts {
     return !!closed;
   }
 
-  /** A page without the dialog gets the first area of the first branch that is open, for pickup. */
+  /** Chooses the first area of the first open branch, for pages on which the dialog mustn't open. */
   private takeDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
     const branch = retailer?.branches.find(isOpen);
@@ -100,7 +107,7 @@ export class AreaPrompts {
   }
 
   private askWithFirstProduct(): void {
-    // What is put in here until the question is answered, by the lines' keys.
+    // The quantities that were added on this device before the shopper has chosen an area, by the lines' keys.
     const entered = new Map<string, number>();
     let isAsked = false;
     const noted = this.events.on('cart.lines.quantityChanged.click', ({ lines }) => {
@@ -110,7 +117,7 @@ export class AreaPrompts {
     const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Fees, coupons and a membership need no area.
       const products = lines.filter(isProduct);
-      // The server's cart says either way whether it has come before.
+      // `isSecondTime` is undefined for lines that were added on this device, and set for those from the server's cart.
       if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
@@ -121,10 +128,10 @@ export class AreaPrompts {
   private async askForProduct(entered: ReadonlyMap<string, number>): Promise<void> {
     const isLate = this.upcoming.fetchingUserArea || !this.isChecked;
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
-    // Whoever added the product may be about to choose the area.
+    // The code that has added the product may be about to choose the area.
     await wait(0);
     if (await this.mustUpdate) return;
-    // In the meantime the shopper may have begun to choose by themselves.
+    // The shopper may have opened the area dialog themselves meanwhile.
     while (isLate && this.design.activeDialog) await this.events.next('mDesign.closed');
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn) return;
@@ -134,7 +141,10 @@ export class AreaPrompts {
     this.askWithFirstProduct();
   }
 
-  /** Without an area there is nothing to buy. What another device has put in stays. */
+  /**
+   * Removes what was added on this device, because nothing can be bought without an area. What other devices have added
+   * stays.
+   */
   private takeOut(entered: ReadonlyMap<string, number>): void {
     const { cart } = this;
     const gone: CartLine[] = [];
@@ -149,6 +159,6 @@ export class AreaPrompts {
   }
 }
 
-/** Whether the retailer's list of addresses without opening dialogs names this one. */
+/** Whether this URL is on the retailer's list of pages on which the area dialog mustn't open. */
 const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
   url !== '/' && !!list?.trim().includes(url.slice(0, -1));

@@ -15,7 +15,7 @@ import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
 import { followVersions } from './versions';
 
-/** Starts what runs beside the shop and what no screen waits for. */
+/** Starts everything that runs in the background, and that no screen has to wait for. */
 export function startCompanions(injector: Injector): void {
   const companions = [
     followDevice,
@@ -34,7 +34,7 @@ export function startCompanions(injector: Injector): void {
     ...(injector.get(Destination).start.invitation ? [showInvitation] : []),
   ];
   for (const start of companions) {
-    // None of them keeps the others from starting.
+    // If one of them fails, the others start all the same.
     new Promise(resolve => resolve(runInInjectionContext(injector, start))).catch(console.error);
   }
 }

@@ -12,11 +12,13 @@ import { NativeShellService } from '../frame/shell/native-shell-service';
 import { keepInvitation, showInvitation } from './invitation';
 
 declare global {
-  /** The phone app's shell hands over each link of the app's own scheme that was tapped anywhere on the phone. */
+  /**
+   * Called by the phone app's shell with each link of the app's own scheme that the shopper taps anywhere on the phone.
+   */
   var handleOpenURL: ((url: string) => void) | undefined;
 }
 
-/** Set by `Reload`. */
+/** `Reload` sets this before it reloads the phone app. */
 const RELOADED_KEY = 'zentaroDeepLinkReload';
 
 /** Follows links such as "myshop://cart" into the phone app. */
@@ -24,17 +26,17 @@ export function followDeepLinks(): void {
   const [config, injector, zone] = [inject(Config), inject(Injector), inject(NgZone)];
   if (!config.appId) return;
   const prefix = `${config.appId.replaceAll('.', '').toLowerCase()}://`;
-  // After a reload the shell hands over once more the link that opened the app.
+  // After a reload, the shell passes on the link that opened the app once more. Ignore it then.
   let isReloaded = onDevice.getItem(RELOADED_KEY) !== null;
 
   const follow = async (path: string) => {
-    // The opening dialogs keep their screen.
+    // If an opening dialog is visible, waits until all of them are done, so that the screen behind them doesn't change.
     const design = injector.get(MDesign);
     if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
     const { address, invitation, signOn } = readStartAddress(path);
     const loggedIn = signOn && injector.get(Session).signOn(signOn);
-    // For another branch the app starts anew, which would break that off.
+    // If the link leads to another branch, the app reloads, which would cancel the login.
     if (namesAnotherShop(address, injector.get(Location).path())) await quietly(loggedIn);
     keepInvitation(invitation);
     if (!links.go(address)) links.go('/');

@@ -45,7 +45,9 @@ export async function followDevice(): Promise<void> {
 
 let isWaiting = false;
 
-/** Nothing works without a connection: the app starts afresh when it is back. */
+/**
+ * Shows an alert while the phone has no connection, because nothing works without one. Reloads the app when it is back.
+ */
 async function waitForConnection({ network, notification }: NativeShell, afresh: StartAfresh): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;

@@ -3,18 +3,24 @@ import { RejectType, Rejection, UIRouterGlobals } from '@uirouter/angular';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 
-/** As the browsers word it; the last is Safari's for a web server that answers with its start page instead. */
+/**
+ * What browsers say if a part of the app's code can't be loaded. The last one is Safari's message if the web server has
+ * returned its start page instead.
+ */
 const MISSING_CODE = /dynamically imported module|importing a module script|not a valid JavaScript MIME type/i;
 
-/** Reports what nobody caught, and tells the shopper when a part of the app can't be fetched. */
+/** Logs errors that nothing has caught, and tells the shopper if a part of the app can't be loaded. */
 @Injectable()
 export class Errors extends ErrorHandler {
   private readonly injector = inject(Injector);
 
-  /** For developers on a phone, who have no console. */
+  /** The latest errors, for developers on a phone, which has no console. */
   readonly latest: Error[] = [];
 
-  /** What the shopper wanted to see when code was missing. Other parts of the page may be missing at the same time. */
+  /**
+   * The URL that the shopper wanted to open when code was missing. Stays set if other parts of the page fail at the
+   * same time.
+   */
   private wantedUrl?: string;
   private explaining?: Promise<void>;
 
@@ -33,7 +39,7 @@ export class Errors extends ErrorHandler {
     if (await isOutdated(this.wantedUrl ?? location.href)) return location.assign(this.wantedUrl ?? location.href);
     this.wantedUrl = undefined;
     const text = 'No Internet connection';
-    // The dialog's own code may be out of reach as well.
+    // If the code of the alert can't be loaded either, shows the browser's own alert.
     await Promise.all([import('../frame/dialogs/show-dialog'), import('../frame/dialogs/alert/alert')]).then(
       () => this.injector.get(MDesign).alert(text),
       () => window.alert(translate(text)),
@@ -42,15 +48,17 @@ export class Errors extends ErrorHandler {
   }
 }
 
-/** A dialog closed without an answer, or a step that another one overtook: nobody has to wait for those. */
+/**
+ * Whether this is no error: a dialog was closed without an answer, or another step has replaced this one in the router.
+ */
 const isDismissal = (cause: unknown) =>
   cause === undefined ||
   cause instanceof LocationChange ||
   (cause instanceof Rejection && cause.type !== RejectType.ERROR);
 
 /**
- * A new release has replaced the one that runs here, whose parts are gone. Its page takes the old one's place in the
- * browser's cache, for whoever goes there next.
+ * Returns whether a newer release has replaced the running one at the server, so that files of the running one are
+ * gone. Also updates the page in the browser's cache, so that the next load gets the new release.
  */
 async function isOutdated(wantedUrl: string): Promise<boolean> {
   const page = await fetch(wantedUrl, { cache: 'reload', headers: { Accept: 'text/html' } }).then(
@@ -58,6 +66,6 @@ async function isOutdated(wantedUrl: string): Promise<boolean> {
     () => '',
   );
   const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type=module][src]')];
-  // Trains and cafés answer with a page of their own.
+  // In trains and cafés, the network may return its own login page instead, which has no `<app-root`.
   return page.includes('<app-root') && scripts.some(({ src }) => !page.includes(src.split('/').at(-1)!));
 }

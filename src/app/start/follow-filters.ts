@@ -10,12 +10,14 @@ import { PRODUCT_TAG_ID } from '../product/enums';
 import { PermanentFilters } from '../product/permanent-filters';
 import { QvProductTags } from '../product/product-tags';
 
-/** What filters the whole shop may be over, and would leave nothing to buy: it goes, on whichever screen the shopper is. */
+/**
+ * Removes filters for the whole shop that are out of date, because they would hide all products. Works on every screen.
+ */
 export function followFilters(): void {
   const [cart, chosen, config, delivery] = [inject(Cart), inject(ChosenArea), inject(Config), inject(DeliveryMode)];
   const [filters, tags, times] = [inject(PermanentFilters), inject(QvProductTags), inject(QvDeliveryTimesService)];
 
-  /** The retailer has given up a tag. */
+  /** Removes the filters for product tags that the retailer has deleted. */
   const dropTags = async () => {
     const id = filters.productTags.filter(id => id !== PRODUCT_TAG_ID.EXPRESS_DELIVERY);
     if (!id.length) return;
@@ -23,7 +25,10 @@ export function followFilters(): void {
     const gone = id.filter(id => !productTags.some(tag => tag.id === id));
     if (gone.length) await filters.removeProductTagsFilters(gone);
   };
-  /** Express delivery has closed or was given up: the slots tell, and lead back to the area before. */
+  /**
+   * If express delivery may be over, requests the slots. Their response tells, and leads the shopper back to their
+   * previous area.
+   */
   const leaveExpress = async () => {
     await config.waitForInit();
     if (!delivery.mayBeOver || !chosen.branch) return;

@@ -12,12 +12,12 @@ import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path
 import { succeeds } from '../frame/succeeds';
 import { Language, languages, loadTexts } from '../translations/languages';
 
-/** Gives the page and its dialogs the shopper's language and direction, now and at every change. */
+/** Sets the language and the text direction of the page and its dialogs, now and at every change. */
 export function followLanguage(): void {
   const injector = inject(Injector);
   const config = inject(Config);
   showLanguage(config.language, injector);
-  // Without its texts it is another one.
+  // If the texts couldn't be loaded, `config` may have switched to another language.
   void config.texts.then(() => showLanguage(config.language, injector));
   inject(Events).on('config.language.set', language => showLanguage(language, injector));
 }
@@ -33,7 +33,7 @@ function showLanguage({ culture, direction }: Language, injector: Injector): voi
   directionality.change.emit(direction);
 }
 
-/** Shows the shop in the language of its address, before the first screen. Nobody is told of a change. */
+/** Switches to the language that the URL names, before the first screen opens. Doesn't emit `config.language.set`. */
 export async function followLanguagePath({ lang }: RawParams): Promise<void> {
   if (!hasLanguagePaths) return;
   const config = inject(Config);
@@ -50,7 +50,7 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
   if (lang) quietly(areas.setLanguageCookie(lang));
 }
 
-/** Addresses follow the language that the shopper chooses, or the next start would take the old one. */
+/** Puts the language that the shopper chooses into the URL. Otherwise, the next start would use the old one. */
 export function followChosenLanguage(): void {
   if (!hasLanguagePaths) return;
   const areas = inject(QvDeliveryAreasService);
@@ -66,13 +66,13 @@ export function followChosenLanguage(): void {
       await stateService.go('.', { lang: config.language.culture }, { location: 'replace' });
     };
     events.on('config.language.set', () => void follow());
-    // A screen that was loading meanwhile, or to which the shopper comes back, still has the old one.
+    // If a screen was loading during the change, or “back” leads to an earlier one, its URL still has the old language.
     transitionService.onSuccess({}, () => void follow(), { priority: -100 });
     return;
   }
   events.on('config.language.set', async ({ culture }) => {
     const isKept = await succeeds(areas.setLanguageCookie(culture));
-    // What is being asked would be lost.
+    // The new URL reloads the page, which would close open dialogs.
     await design.allClosed();
     if (isKept) location.assign(`/${culture}${destination.address}`);
   });

@@ -10,7 +10,7 @@ import { onDevice } from '../frame/kept';
 import { followRetailer } from './follow-retailer';
 import { StartAfresh } from './start-afresh';
 
-/** With two branches, of which these are open. */
+/** Returns the settings of a retailer with two branches, of which the given ones are open. */
 const retailerWith = (...open: number[]) => {
   const areas = [{ id: 10, name: 'Haifa', deliveryTypeId: DELIVERY_TYPES.DELIVERY }];
   return { status: 2, branches: [1, 2].map(id => ({ id, areas, isOnline: open.includes(id) })) } as RetailerSettings;
@@ -21,7 +21,7 @@ const start = vi.fn().mockResolvedValue(true);
 let config: { retailer?: RetailerSettings };
 let retailer: Partial<Retailer>;
 
-/** The shopper's own branch is the first one. */
+/** The shopper's own branch is 1, but they are in branch 2. */
 beforeEach(() => {
   vi.clearAllMocks();
   onDevice.setItem('zentaroBranchId', '1');
@@ -40,17 +40,17 @@ beforeEach(() => {
 afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
 it.each([
-  ['goes on while nothing changes there', [2], [2], []],
-  ['starts afresh when their own branch is open again, but not at the cost of an order', [2], [1, 2], [false]],
-  ['starts afresh when the other one closes, too, which ends an order there', [2], [], [true]],
-])('who is in another branch, as their own is closed, %s', (_, before, after, starts) => {
+  ['doesn’t reload while nothing changes', [2], [2], []],
+  ['reloads when their own branch reopens, but not during an order', [2], [1, 2], [false]],
+  ['reloads when that branch closes as well, even during an order', [2], [], [true]],
+])('while the shopper is in another branch because their own is closed, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
   Object.assign(retailer, { current: retailerWith(...after) });
   TestBed.inject(Events).emit('retailer.renewed', retailer.current!);
   expect(start.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
-it('a back end that fails has its settings read again, unless they have yet to be read', () => {
+it('a server error makes the app check the retailer’s settings again, unless they haven’t been loaded yet', () => {
   const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
   fail();
   expect(check).not.toHaveBeenCalled();

@@ -10,13 +10,13 @@ import { wait } from '../frame/wait';
 import { whenBack } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
-/** The shopper may be in the middle of something: for so long, in milliseconds, they are left to it. */
+/** If the shopper is in the middle of something, the app tries to reload again after this time, in milliseconds. */
 const AGAIN_AFTER = 3000;
 
 /**
- * While the shop is open the retailer may close it, or give up the branch or the area where the shopper is, or open their own
- * branch again. The app starts afresh then, as a start knows what to do. Only what has changed since the last one counts, so
- * no start leads to another.
+ * Reloads the app if the retailer closes the shop, gives up the branch or the area where the shopper is, or reopens the
+ * shopper's own branch. The start of the app can handle all of these. Only changes since the last start count, so a
+ * reload can't cause another one.
  */
 export function followRetailer(): void {
   const [afresh, chosen, config, events, retailer] = [
@@ -28,13 +28,15 @@ export function followRetailer(): void {
   ];
   let isFollowing = false;
 
-  /** What a start goes by. */
+  /**
+   * Returns what decides how the app starts: the shop's status, and whether the current branch and area are available.
+   */
   const basis = ({ status = 0, branches }: RetailerSettings) => {
     const branch = branches.find(({ id }) => id === chosen.branch?.id);
     const area = branch?.areas?.find(({ id }) => id === chosen.branchAreaId);
     return [status, !!branch && isOpen(branch), !!area && isServable(area)].join();
   };
-  /** Of the shopper's own branch, for which another may stand in. */
+  /** Whether the shopper's own branch is open. While it is closed, the shopper may be in another branch. */
   const isOwnOpen = ({ branches }: RetailerSettings) =>
     branches.some(branch => branch.id === storedBranchId() && isOpen(branch));
   const hasChanged = (what: (settings: RetailerSettings) => unknown) =>
@@ -43,7 +45,8 @@ export function followRetailer(): void {
     if (isFollowing) return;
     isFollowing = true;
     while (hasChanged(basis) || hasChanged(isOwnOpen)) {
-      // What is being ordered in the other branch stays, as that one is open.
+      // If only the shopper's own branch has reopened (`isOver` is false), an order in the current branch can still be
+      // placed.
       if (await afresh.start({ isOver: hasChanged(basis) })) break;
       await wait(AGAIN_AFTER);
     }
@@ -53,9 +56,9 @@ export function followRetailer(): void {
   events.on('retailer.renewed', () => void follow());
   events.on('qvApi.response', ({ status, data }) => {
     const isSuspect = status >= 500 || (data as Failure | null)?.error === 'Branch not found';
-    // The first one is asked for until it comes.
+    // Without `config.retailer`, the first configuration is still being requested, with retries.
     if (isSuspect && !document.hidden && config.retailer) retailer.check();
   });
-  // It is fetched again once it is old.
+  // This requests the settings again if the cached ones are old.
   whenBack(() => retailer.getRetailerSettings());
 }

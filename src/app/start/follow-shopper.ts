@@ -6,16 +6,20 @@ import { Cart } from '../cart/cart';
 import { whenBack, whenOld } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
-/** The shopper may have another address, card or number of points since, or have renewed a membership elsewhere. */
+/**
+ * Reads the shopper's account again when they return to the app, because it may have changed elsewhere: their address,
+ * card, points or membership.
+ */
 export function followShopper(): void {
   const [afresh, cart, session, user] = [inject(StartAfresh), inject(Cart), inject(Session), inject(User)];
   whenOld(async () => {
     if (!session.getUserLoginData()) return;
-    // With another loyalty card the app starts afresh.
+    // `renew` reloads the app if the loyalty card has changed. Try again later, because the shopper is in the middle of
+    // something.
     if (afresh.isHalfDone) throw undefined;
     await user.renew();
   });
-  // Who has joined a club in another tab pays its prices in this one, too.
+  // If the shopper has joined a club in another tab, this tab needs the club's prices, too.
   whenBack(async () => {
     const [login, { id, loyaltyClubCardId, loyaltyClubs }] = [session.getUserLoginData(), user.settings];
     const card = loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId;

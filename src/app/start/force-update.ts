@@ -8,7 +8,7 @@ import { NativeShellService } from '../frame/shell/native-shell-service';
 
 const PLATFORMS = { android: 1, ios: 2 };
 
-/** Has shoppers update a phone app that is too old for the back end. */
+/** Asks shoppers to update their phone app if it is too old for the back end. */
 @Injectable({ providedIn: 'root' })
 export class ForceUpdate {
   private readonly api = inject(Api);
@@ -18,8 +18,8 @@ export class ForceUpdate {
   private shown?: Promise<unknown>;
 
   /**
-   * Answers whether the phone app must be updated, and says so to the shopper if it must; false in a browser. `inStore`
-   * also tells the back end whether the phone's store has an update.
+   * Returns whether the phone app must be updated, and shows a dialog if so. Returns false in a browser. With
+   * `inStore`, the request also tells whether Android's app store has an update.
    */
   async check(inStore = false): Promise<boolean> {
     const { shell } = this.native;

@@ -5,14 +5,14 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
-/** The registration reads it. */
+/** Stores an invitation until the shopper registers. */
 export function keepInvitation(invitation?: StartAddress['invitation']): void {
   if (!invitation) return;
   onDevice.setItem('inviteId', invitation.inviteId);
   onDevice.setItem('promotionId', invitation.promotionId);
 }
 
-/** Shows a shopper who follows an invitation what it brings. */
+/** Shows what a shopper gets for following an invitation. */
 export async function showInvitation(): Promise<void> {
   const [config, design] = [inject(Config), inject(MDesign)];
   await config.waitForInit();

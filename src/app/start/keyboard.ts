@@ -11,7 +11,7 @@ declare module '../frame/events' {
   }
 }
 
-/** Tells when a phone's keyboard opens and closes, and keeps the field in sight. */
+/** Emits events when a phone's keyboard opens and closes, and scrolls the current field into view. */
 export function followKeyboard(): void {
   const events = inject(Events);
   let isShown = false;
@@ -24,7 +24,8 @@ export function followKeyboard(): void {
     isShown = false;
     document.body.classList.remove('keyboard-shown');
   });
-  // The shell tells of its keyboard itself, and an iPhone's moves the page.
+  // In the phone app, the shell emits these events. On an iPhone, the keyboard moves the page instead of making it
+  // smaller.
   if (inject(NativeShellService).shell || isIos()) return;
 
   let [screenHeight, height] = [screen.height, innerHeight];

@@ -7,14 +7,14 @@ const MINUTE = 60_000;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('what other devices change shows on a screen that stays lit, but nothing is read under the finger', async () => {
+it('a page that stays visible reads its data again now and then, but not while the shopper is using it', async () => {
   const read = vi.fn().mockResolvedValue(undefined);
   TestBed.runInInjectionContext(() => {
     followLitScreen();
     whenOld(read);
   });
   const signs = ['pointerdown', 'keydown', 'wheel'];
-  // By each for longer than the page may be left alone.
+  // Sends only one kind of event for 20 minutes, then the next kind. So each kind has to count as use of the page.
   let times = 0;
   const use = setInterval(() => dispatchEvent(new Event(signs[Math.floor(times++ / 4) % 3])), 5 * MINUTE);
   await vi.advanceTimersByTimeAsync(60 * MINUTE);

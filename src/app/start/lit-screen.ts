@@ -1,11 +1,11 @@
 import { FRESH_MS, lastUse } from '../frame/when-back';
 
-/** A little more, so that what is read again once it is that old is then. */
+/** Slightly more than `FRESH_MS`, because `whenOld` only reads data again that is at least that old. */
 const LOOK_EVERY = FRESH_MS + 60_000;
 
 /**
- * The screen of a tablet in the kitchen may stay lit for hours, and nothing tells the page that somebody comes back to it.
- * So all that looks anew when they do also does so now and then while nobody touches the page.
+ * Updates the page now and then while nobody touches it, as if the shopper had returned to it. The screen of a tablet
+ * in the kitchen may stay on for hours, and no event tells when somebody comes back to it.
  */
 export function followLitScreen(): void {
   const usedAt = lastUse();

@@ -23,7 +23,7 @@ it.each([
   { when: 'the phone app looks for updates', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
   { when: 'the phone app must be updated', shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] },
   { when: 'the shop is closed', isClosed: true, steps: ['consent', 'status', 'organisation'] },
-])('when $when, the opening ends once', async given => {
+])('runs the right opening steps, and emits their end once, if $when', async given => {
   const { retailer = {}, shell, failing, goesOn = true, mustUpdate = false, isClosed = false, steps } = given;
   const done: string[] = [];
   const step =

@@ -10,7 +10,7 @@ import { AreaPrompts } from './area-prompts';
 import { ForceUpdate } from './force-update';
 import { SiteStatus } from './site-status';
 
-/** What the shopper is asked when the app opens, one thing after another. */
+/** Shows the dialogs with which the app opens, one after another. */
 @Injectable({ providedIn: 'root' })
 export class OpeningChain {
   private readonly events = inject(Events);
@@ -19,7 +19,7 @@ export class OpeningChain {
   private readonly zone = inject(NgZone);
 
   async run(): Promise<void> {
-    // Whatever fails on the way, the app gets to know that nothing more is asked.
+    // Even if a step fails, notifies the app that no more opening dialogs follow.
     await this.ask().catch(error => error && console.error(error));
     this.root.initDialogClosed = true;
     this.events.emit('initDialog.closed');
@@ -32,7 +32,8 @@ export class OpeningChain {
     await config.waitForInit();
     if (!config.retailer) return;
     const area = config.isClosed || this.askForArea();
-    // In the phone app nobody waits for its check. The dialogs wait for one another.
+    // In the phone app, doesn't wait for this, because it begins with a check for updates. Two dialogs never overlap
+    // anyway, because `MDesign` shows one at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.enforce())) return;

@@ -5,7 +5,7 @@ import { fill } from '../frame/hook';
 import { Errors } from './errors';
 import { start } from './start';
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** What this folder adds to the app: the error handler, a hook that it fills, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   { provide: ErrorHandler, useClass: Errors },
   fill(SET_PARAMETERS, setParameters),

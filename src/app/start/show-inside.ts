@@ -6,8 +6,9 @@ import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
 
 /**
- * For links of the phone app that ask for a window of their own but lead to the shop itself: a text shows above what is
- * open, so that nothing typed there is lost, and any other screen opens as usual.
+ * Returns a function for links in the phone app that would open a new window, although they lead to the shop itself. It
+ * shows texts, such as the terms, in a dialog, so that nothing that the shopper has typed is lost. Other screens open
+ * as usual. It returns false for links that lead elsewhere.
  */
 export function showInside(): (url: string) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];

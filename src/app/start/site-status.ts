@@ -18,18 +18,21 @@ import { wait } from '../frame/wait';
 
 const { ACTIVE, DISABLED, IN_MAINTENANCE, LP_ONLY, ORGANIZATION_ONLY, REGISTERED_ONLY } = RETAILER_STATUSES;
 
-/** The page to which a shop leads that is no more than that page. It lies outside the app. */
+/** Path of the landing page, which lies outside the app. Some shops (`LP_ONLY`) consist of this page only. */
 const LANDING_PAGE = '/lp/loyalty';
 
-/** Links with these bring shoppers whom the login dialog would only stop. */
+/** URL parameters of links that lead shoppers to something else, for which the login dialog would be in the way. */
 const BRINGS_A_SHOPPER = ['invitedUser', 'emailVerification', 'userConfirmationToken'];
 
 const PASSWORD_RESET = 'app.forgottenPassword';
 
-/** Whoever is to register agrees to these, and opens them from the login dialog. */
+/**
+ * Screens that guests may always open: shoppers agree to these texts when they register, and the login dialog links to
+ * them.
+ */
 const TERMS = ['app.terms-and-conditions', 'app.policies', 'app.loyaltyTerms'];
 
-/** Keeps shoppers out of a shop that isn't open to them, and says what the retailer has to say at the start. */
+/** Keeps shoppers out of a shop that is closed to them, and shows the retailer's notice at the start. */
 @Injectable({ providedIn: 'root' })
 export class SiteStatus {
   private readonly config = inject(Config);
@@ -42,7 +45,7 @@ export class SiteStatus {
   private readonly session = inject(Session);
   private readonly states = inject(StateRegistry);
 
-  /** Answers whether the opening goes on; never settles while the shop is closed. */
+  /** Returns whether other opening dialogs may follow. Never settles while the shop is closed. */
   async enforce(): Promise<boolean> {
     const { status } = this.config;
     const { closedSiteText } = this.config.retailer!.settings;
@@ -61,7 +64,7 @@ export class SiteStatus {
     }
     const isForShoppers = status === REGISTERED_ONLY || status === ORGANIZATION_ONLY;
     if (isForShoppers) {
-      // Also for who comes after a logout.
+      // Needed even if a shopper is logged in, because they may log out later.
       this.closeToGuests();
       // A link may be logging the shopper in.
       await this.session.signingOn;
@@ -69,7 +72,7 @@ export class SiteStatus {
     if (isForShoppers && !this.session.getUserLoginData()) {
       if (TERMS.some(screen => this.destination.isFor(screen))) return true;
       if (this.mayAskLogin()) {
-        // This one doesn't wait by itself.
+        // The login dialog doesn't wait by itself until other dialogs have closed.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.loginDialog.goToLoginDialog();
         // A shopper who declined has had enough dialogs.
@@ -86,7 +89,7 @@ export class SiteStatus {
     return !this.destination.isFor(PASSWORD_RESET) && !BRINGS_A_SHOPPER.some(name => query.get(name));
   }
 
-  /** For good: should the notice be closed or its code be out of reach, it comes again. */
+  /** Shows that the shop is closed, and never settles. If the notice is closed or can't be loaded, it opens again. */
   private async close(kind: string, html: string | undefined, text: string): Promise<never> {
     for (;;) {
       await quietly(this.show({ kind, html, text }, false));
@@ -94,12 +97,14 @@ export class SiteStatus {
     }
   }
 
-  /** Every screen that was open to all needs a login from now on, until the app is loaded anew; but for the terms. */
+  /**
+   * Makes every screen that was open to guests require a login, except for the terms. This lasts until the app reloads.
+   */
   private closeToGuests(): void {
     const before = this.states
       .get()
       .map(state => ({ state, access: (state.data as StateData | undefined)?.stateAccess }));
-    // A screen may have its access from the one around it, so each gets its own.
+    // Screens may inherit the access from their parent state, so set it for each one.
     for (const { state, access } of before) {
       const isOpen = !access && !state.name!.includes('app.user-confirmation') && !TERMS.includes(state.name!);
       const data: StateData = (state.data ??= {});
@@ -131,7 +136,7 @@ export class SiteStatus {
   }
 }
 
-/** Phones with Android show no PDF by themselves. */
+/** Makes links to PDF files open in an online viewer, because Android phones can't show these files by themselves. */
 function withDocumentViewer(body: HTMLElement): string {
   for (const link of body.querySelectorAll<HTMLAnchorElement>('a[href$=".pdf"]')) {
     if (qv.documentViewer) {

@@ -8,7 +8,7 @@ import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { StartAfresh } from './start-afresh';
 
-// As in a browser, where other tabs see that an order is on its way.
+// Simulates the browser's locks, by which a tab notices that another one is placing an order.
 beforeEach(() => void vi.stubGlobal('navigator', { locks: createLocks() }));
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -53,7 +53,7 @@ const situations: Record<string, Situation> = {
 };
 
 for (const [name, { isAsking = false, screen = 'app.home', isOver, change, starts }] of Object.entries(situations)) {
-  it(`${starts ? 'the app starts afresh' : 'the app goes on'} when ${name}`, async () => {
+  it(`${starts ? 'reloads' : 'doesn’t reload'} the app if ${name}`, async () => {
     const reload = vi.fn();
     TestBed.configureTestingModule({
       providers: [
@@ -66,7 +66,7 @@ for (const [name, { isAsking = false, screen = 'app.home', isOver, change, start
     page.innerHTML = PAGE;
     change?.(page);
     const afresh = TestBed.inject(StartAfresh);
-    // Nor while an order is on its way, wherever the shopper is.
+    // While an order is being placed, the app never reloads.
     await ifFree(PLACING, () => afresh.start({ isOver }));
     expect(reload).not.toHaveBeenCalled();
     expect(await afresh.start({ isOver })).toBe(starts);

@@ -6,10 +6,10 @@ import { isUnderway } from '../frame/one-tab';
 import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 
-/** It keeps what was chosen in it, and goes on from there. */
+/** The steps of the checkout. They store what was chosen, and continue after a reload. */
 const CHECKOUT = 'app.cart.checkout.process';
 
-/** The app begins anew by itself where the shopper is, but never at their cost. */
+/** Reloads the app by itself, but never while the shopper would lose something by that. */
 @Injectable({ providedIn: 'root' })
 export class StartAfresh {
   private readonly design = inject(MDesign);
@@ -17,20 +17,21 @@ export class StartAfresh {
   private readonly reload = inject(Reload);
 
   /**
-   * Does nothing while there is something that would get lost: whoever calls tries again later. Answers whether the page is
-   * on its way; another try would break it off. `isOver` says that nothing can be ordered any more as it was begun.
+   * Reloads the app at the current screen, unless something would get lost. Returns whether it does. If not, the caller
+   * should try again later. If so, it mustn't try again, because that would cancel the reload. `isOver` tells that the
+   * order that the shopper has begun can't be placed any more.
    */
   async start({ isOver = false } = {}): Promise<boolean> {
-    // An order may be on its way, or its payment at the bank, wherever the shopper is.
+    // An order may be being sent or paid for, whichever screen is open, and also in another tab.
     if (await isUnderway(PLACING)) return false;
-    // Who pays in a wallet's own window comes back to hear that the order is placed.
+    // A shopper who is paying in a wallet's own window has to find the checkout when they return.
     const isGivenUp = isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
     if (isGivenUp ? this.isBusy : this.isHalfDone) return false;
     this.reload.reload();
     return true;
   }
 
-  /** The shopper has begun what isn't kept, or not all of it. */
+  /** Whether the shopper has begun something that a reload would lose, at least in part. */
   get isHalfDone(): boolean {
     const { destination } = this;
     return (isPaying(destination) && !destination.isFor('app.cart.checkout.finish')) || this.isBusy;
@@ -41,10 +42,10 @@ export class StartAfresh {
   }
 }
 
-/** What was pressed is being done: a button says so. */
+/** Whether the app is still doing what the shopper has tapped. The button has `aria-busy` meanwhile. */
 const isWorking = (): boolean => !!document.querySelector('button[aria-busy=true]');
 
-/** Something has been typed that wasn't sent: forms mark their fields, and take the mark away once they are saved. */
+/** Whether a field has text that wasn't sent yet. Forms mark changed fields as dirty until they are saved. */
 function isTyping(): boolean {
   const { activeElement } = document;
   const fields = [...document.querySelectorAll<HTMLInputElement>('.ng-dirty:not(form, fieldset)')];

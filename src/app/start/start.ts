@@ -31,17 +31,17 @@ import { showInside } from './show-inside';
 import { switchRetailer } from './switch-retailer';
 import { followWindowMessages } from './window-messages';
 
-/** Starts the frame's parts in the order in which they need one another. Settles when there are texts to show. */
+/** Starts the app's basic services in the order in which they need one another. Settles when the texts are loaded. */
 export async function start(): Promise<void> {
   const injector = inject(Injector);
-  // First, because the address that opened the app may say who is logged in.
+  // `Config` comes first, because it reads the URL that opened the app, which may contain a login.
   const config = inject(Config);
   const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
   followLanguage();
   followChosenLanguage();
 
-  // What must stand whatever fails later: alerts, guard, titles, links, the back button.
+  // These have to work even if something fails later: alerts, access checks, titles, links and the back button.
   inject(Failures);
   inject(Access);
   inject(PageMeta);
@@ -62,7 +62,7 @@ export async function start(): Promise<void> {
   const { invitation, signOn } = inject(Destination).start;
   keepInvitation(invitation);
   if (signOn) void inject(Session).signOn(signOn);
-  // The phone's prompt for messages comes before the one for tracking.
+  // The phone asks for permission to show notifications before it asks for permission to track.
   void inject(Notifications).register();
   void switchRetailer().then(() => {
     void injector.get(OpeningChain).run();
@@ -70,9 +70,9 @@ export async function start(): Promise<void> {
       .then(() => fetchPart(() => import('./companions')))
       .then(({ startCompanions }) => startCompanions(injector));
   });
-  // Without its texts the shop stays in the language that it had.
+  // If the texts can't be loaded, the shop keeps its language.
   if (wanted) await config.setLanguage(wanted).catch(console.error);
   await config.texts;
-  // What the services have begun goes on first, so that the first products are asked for before anything is drawn.
+  // Lets the services continue their work first, so that they request the first products before anything is drawn.
   await wait(0);
 }

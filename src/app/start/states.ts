@@ -4,7 +4,10 @@ import { ROOT_PARAMS } from '../frame/routing/root-params';
 import { resolvables } from '../frame/routing/screen';
 import { followLanguagePath } from './follow-language';
 
-/** Above all screens: what any address may say, of which dialogs make up most, and the language. */
+/**
+ * The parent state of all screens. It declares the language, and the parameters that any URL may have. Most of these
+ * open dialogs.
+ */
 export const root: Ng2StateDeclaration = {
   name: 'app',
   abstract: true,

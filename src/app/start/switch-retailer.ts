@@ -9,14 +9,14 @@ import { Reload } from '../frame/reload';
 const SWITCHED_KEY = 'zentaroSwitchedRetailer';
 
 /**
- * Goes to the retailer that the address names, among those of this build, by loading the app anew. Settles when the
- * shop stays the one it is, also because the back end refuses the other.
+ * Reloads the app with the retailer that the URL names, if this build has that retailer. Settles only if the retailer
+ * stays the same, which is also the case if the back end refuses the other one.
  */
 export async function switchRetailer(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
   const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
-  // A page that stays with its retailer all the same would be loaded again and again.
+  // The last reload hasn't changed the retailer. Without this check, the page would reload again and again.
   const isInVain = inTab.getItem(SWITCHED_KEY) === String(id);
   inTab.removeItem(SWITCHED_KEY);
   if (!isOther || isInVain) return;

@@ -1,2 +1,5 @@
-/** Takes away the start page's picture of the shop, or a part of it. It stays until there is something to see. */
+/**
+ * Removes the placeholder that imitates the shop while it loads, or a part of it. Call this once there is something to
+ * see.
+ */
 export const uncover = (part = ''): void => document.querySelector(`#placeholder ${part}`)?.remove();

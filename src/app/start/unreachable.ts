@@ -4,7 +4,9 @@ import { Retailer } from '../frame/config/retailer';
 import { translate } from '../frame/filters/translate';
 import { uncover } from './uncover';
 
-/** Instead of the shop while its configuration can't be had: says why, and lets the shopper try again at once. */
+/**
+ * Replaces the shop while its configuration can't be loaded. Shows the reason, and lets the shopper try again at once.
+ */
 @Component({
   selector: 'qv-unreachable',
   template: `

@@ -28,7 +28,10 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Time passes, and the page is looked at again. Answers how often the back end was asked so far, and how often it starts afresh. */
+/**
+ * Lets time pass, and simulates the shopper's return to the page. Returns how many requests and reloads there were so
+ * far.
+ */
 async function comeBack(after: number) {
   await vi.advanceTimersByTimeAsync(after);
   window.dispatchEvent(new Event('focus'));
@@ -36,19 +39,19 @@ async function comeBack(after: number) {
   return [request.mock.calls.length, start.mock.calls.length];
 }
 
-it('a page that has been open for three hours starts afresh when the shopper comes back to it, once the back end answers', async () => {
+it('reloads a page that has been open for three hours when the shopper returns to it and the back end responds', async () => {
   expect(await comeBack(2.9 * HOUR)).toEqual([0, 0]);
   window.dispatchEvent(new Event('pointerdown'));
-  // They have only looked at a message.
+  // The page was in use a few minutes ago: the shopper may only have read a message meanwhile.
   expect(await comeBack(0.2 * HOUR - 5 * MINUTE)).toEqual([0, 0]);
   request.mockRejectedValueOnce({ statusCode: 0 });
   expect(await comeBack(10 * MINUTE)).toEqual([1, 0]);
-  // Something is half done, perhaps, and is tried again.
+  // `start` may not have reloaded the page, because the shopper was in the middle of something. So it is called again.
   expect(await comeBack(1)).toEqual([2, 1]);
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
-it('so it does when the network comes a moment after the phone has woken up', async () => {
+it('reloads an old page even if the phone has no network in the first moment after it has woken up', async () => {
   await vi.advanceTimersByTimeAsync(4 * HOUR);
   request.mockRejectedValueOnce({ statusCode: 0 });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -58,7 +61,7 @@ it('so it does when the network comes a moment after the phone has woken up', as
   expect(start).toHaveBeenCalledTimes(1);
 });
 
-it('who has gone on before a late answer isn’t interrupted until they come back once more', async () => {
+it('doesn’t reload after a late response if the shopper is using the page by then, but when they return again', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(2000);
@@ -68,7 +71,7 @@ it('who has gone on before a late answer isn’t interrupted until they come bac
   expect(await comeBack(MINUTE)).toEqual([2, 1]);
 });
 
-it('a page that is in use for six hours starts afresh only for a newer release', async () => {
+it('reloads a page that has been in use for six hours only if there is a newer release', async () => {
   const use = setInterval(() => window.dispatchEvent(new Event('keydown')), 5 * MINUTE);
   expect(await comeBack(5.9 * HOUR)).toEqual([0, 0]);
   expect(await comeBack(0.1 * HOUR)).toEqual([2, 0]);
@@ -77,7 +80,7 @@ it('a page that is in use for six hours starts afresh only for a newer release',
   clearInterval(use);
 });
 
-it('who has moved to another branch in another tab finds that one here, too, but who follows a link stays where it leads', async () => {
+it('reloads if the shopper has changed the branch in another tab, unless a link has opened the current branch', async () => {
   Object.assign(chosen, { isVisiting: true, isQueryBranch: true });
   expect(await comeBack(MINUTE)).toEqual([0, 0]);
   chosen.isQueryBranch = false;

@@ -8,16 +8,16 @@ import { FRESH_MS, lastUse, whenBack } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 const HOUR = 60 * 60_000;
-/** Offers, prices, times and all that the retailer has set may be others by then. */
+/** By then, offers, prices, slots and the retailer's settings may have changed. */
 const OLD_AFTER = 3 * HOUR;
 const CHECK_EVERY = 6 * HOUR;
-/** Who has gone on for longer, before the back end answered, isn't interrupted any more. */
+/** If the response takes longer than this, and the shopper has used the page meanwhile, the app doesn't reload. */
 const SOON = 5000;
 
 /**
- * Whoever comes back finds the shop of today: a page that has been open for some hours starts afresh when it is looked at
- * again, and so does one for which there is a newer release, or whose shopper has moved to another branch in another tab.
- * Only once the back end has answered, or a page without a network would take the place of the shop.
+ * Reloads the app when the shopper returns to a page that has been open for some hours. Also does so if there is a
+ * newer release, or if the shopper has moved to another branch in another tab. Waits for a response of the back end
+ * before that, because without a network, the reload would replace the shop with an error page.
  */
 export function followVersions(): void {
   const [api, afresh, chosen] = [inject(Api), inject(StartAfresh), inject(ChosenArea)];
@@ -28,7 +28,8 @@ export function followVersions(): void {
 
   const checkActiveVersion = async () => {
     const now = Date.now();
-    // Who has only looked at a message goes on where they are.
+    // If the page was in use a few minutes ago, it doesn't count as old: the shopper may only have read a message
+    // meanwhile.
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
     const hasMoved = () => chosen.isVisiting && !chosen.isQueryBranch;
@@ -42,7 +43,8 @@ export function followVersions(): void {
     if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.start();
   };
   const look = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
-  // A phone that falls asleep over the answer would miss that it is looked at again.
+  // Not while the page is hidden. If the phone fell asleep during the request, the check when the shopper returns would
+  // be skipped.
   setInterval(() => document.hidden || quietly(look()), CHECK_EVERY);
   addEventListener('focus', () => quietly(look()));
   whenBack(look);

@@ -5,16 +5,19 @@ import { tryParseUrl } from '../frame/url';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** A page in a frame or another window says something that has no name. */
+    /** A page in a frame or another window has sent a message without a name. */
     message: unknown;
   }
 }
 
-/** Hands on, as events by their name, what pages of this shop and of its back end tell this window. */
+/**
+ * Emits messages from other windows and frames as events with the names that the messages have. Only accepts messages
+ * from pages of this shop and of its back end.
+ */
 export function followWindowMessages(): void {
   const [events, retailer] = [inject(Events), inject(Retailer)];
   window.addEventListener('message', ({ data, origin, source }) => {
-    // Pages without an origin all call theirs "null".
+    // The origin "null" proves nothing, because all pages without an origin have it.
     const isOwn = source === window || (origin !== 'null' && origin === location.origin);
     if (!isOwn && !(tryParseUrl(origin) && retailer.isOwnAddress(origin))) return;
     const name = typeof data?.name === 'string' && data.name ? data.name : 'message';

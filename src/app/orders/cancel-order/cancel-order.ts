@@ -15,7 +15,7 @@ import type { Order } from '../types';
 
 const CALL_CUSTOMER = 1;
 
-/** Asks whether to cancel an order; then says what becomes of the money. */
+/** Asks whether to cancel an order. After that, tells what happens to the payments. */
 @Component({
   selector: 'qv-cancel-order',
   imports: [FILTERS, QvDialog],
@@ -28,7 +28,7 @@ export class CancelOrder {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly user = inject(User);
   readonly order = input.required<Order>();
-  /** Cancels it on the back end. */
+  /** Cancels the order at the back end. */
   readonly cancel = input.required<() => Promise<void>>();
   protected orderCancelled = false;
   protected readonly slotText = slotText;
@@ -38,13 +38,13 @@ export class CancelOrder {
   protected readonly cancelOrder = task(async () => {
     await this.cancel()();
     this.orderCancelled = true;
-    // Where it was pressed, what closes this unread stands now.
+    // The button that closes the dialog is now where the shopper has just tapped. A second tap would close it unread.
     stopSecondTap();
-    // The pressed button goes, and what stands here now is to be read.
+    // The tapped button disappears. Moves the focus to the dialog, so that screen readers read the new text.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
-    // What the shopper puts into the cart from now on is for another order.
+    // If this was the order being edited, ends the edit. What the shopper adds from now on is for another order.
     void this.carts.endOf(this.order().id, 'tooLate');
-    // So are the credit and the points that it had taken.
+    // Updates the credit and the points that the order had used.
     void this.user.refresh();
   });
 
@@ -56,14 +56,14 @@ export class CancelOrder {
     return translate(isDelivered(this.order()) ? 'Delivery' : 'Pickup');
   }
 
-  /** The card that was charged, if it was one: other ways to pay have no number. */
+  /** The payment by card, if there was one. Other means of payment have no number to show. */
   protected get card() {
     const { mainPayment } = this.order().paymentData ?? {};
     const isCard = mainPayment?.paymentMethodId !== CALL_CUSTOMER && mainPayment?.lastFourDigits;
     return isCard ? mainPayment : undefined;
   }
 
-  /** What goes back to an EBT card, and its balances after that. */
+  /** What is refunded to an EBT card, and the balances of the card after that. */
   protected get ebtAmounts() {
     const { ebtPayment, ebtSNAPPayment, ebtCashPayment } = this.order().paymentData ?? {};
     const { fsBalanceUpdated, cbBalanceUpdated } = this.order().additionalData?.ebtBalance ?? {};
@@ -75,7 +75,7 @@ export class CancelOrder {
     ].filter(({ value }) => typeof value === 'number');
   }
 
-  /** Other ways to pay are only charged once the order is packed. */
+  /** Whether a wallet was charged. All other means of payment are only charged once the order is packed. */
   protected get isPaidByWallet(): boolean {
     return !!traitsOf(this.order().paymentData?.mainPayment?.paymentMethodId).wallet;
   }

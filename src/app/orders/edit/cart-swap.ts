@@ -32,35 +32,37 @@ import { OwnCart } from './own-cart';
 
 /**
  * How an edit ends:
- * - `saved`: the cart has become the order;
- * - `givenUp`: the order stays as it was placed; fails, and the edit goes on, when the back end can't be told;
- * - `closed`: the same for what was tried in a dialog that doesn't wait: the edit ends even if the back end can't be told;
- * - `tooLate`: so it does when the order can't be changed any more, and what was put in beyond it is for the next one;
- * - `elsewhere`: another device or tab has ended it, as the cart says.
+ * - `saved`: the change has been sent, and the order is updated;
+ * - `givenUp`: the order stays as it was placed. If the back end can't be notified, this fails, and the edit goes on;
+ * - `closed`: like `givenUp`, but the edit ends even if the back end can't be notified, because a dialog has closed;
+ * - `tooLate`: the order can't be changed any more. Ends like `closed`, but products beyond the order stay in the cart;
+ * - `elsewhere`: another device or tab has ended the edit.
  */
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
-/** So long the shopper waits until what they have agreed to lose is gone. */
+/** How long the app waits, in milliseconds, until the lines that the shopper has agreed to lose are removed. */
 const DROPS_WITHIN = 5000;
 
-/** Another tab may have ended the edit, and its cart with it. */
+/** Ignores that a cart doesn't exist any more, because another tab may have ended the edit and deleted its cart. */
 const unlessGone = (failure: unknown): void => {
   if (!isGone(failure)) throw failure;
 };
 
 /**
- * Edits a placed order in a cart of its own, while the shopper's own waits. `docs/cart-sync.md` has the states of an edit.
- * Any device knows by the cart alone what is in it, whatever happened since it was last open, and takes out nothing else:
+ * Edits a placed order in a cart of its own, while the shopper's own cart is set aside. `docs/cart-sync.md` lists the
+ * states of an edit. The server's cart alone tells every device what it holds, even if the device wasn't open for long:
  *
- *     the cart edits       and holds       so it is
- *     the noted order      products        the order as it is being changed, here or elsewhere
- *     the noted order      none            just beginning or ending, or broke off there: the order's products go in,
- *                                          unless the shopper has taken them out on this device
- *     another order        anything        another device's edit
- *     nothing              anything        the shopper's own: it joins the cart from before, if there still is one
+ *     the cart edits       and holds       which means
+ *     the noted order      products        the order while it is being changed, here or elsewhere
+ *     the noted order      nothing         an edit that is beginning or ending, or was interrupted then: the order's
+ *                                          products are added, unless the shopper has removed them on this device
+ *     another order        anything        an edit of another device
+ *     nothing              anything        the shopper's own products: they are added to the shopper's own cart if that
+ *                                          still exists
  *
- * Only what this device was just sending for the order may have reached the cart after the edit ended: that goes again.
+ * Devices don't remove any other products, with one exception: what this device was just sending for the order may have
+ * reached the cart after the edit had ended, and is removed again.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSwap {
@@ -75,13 +77,13 @@ export class CartSwap {
   private readonly own = inject(OwnCart);
   private readonly user = inject(User);
 
-  /** What that cart last held while it edited the order. */
+  /** The quantities that the cart had when it was last synchronised during the edit. */
   private held: OrderedCart['quantities'] = {};
-  /** The keys of lines that were changed here, and reached the cart only after the edit had ended on another device. */
+  /** Keys of lines that were changed here, but reached the server only after another device had ended the edit. */
   private late: Record<string, boolean> = {};
-  /** The cart for what is packed in the store, and what was noted when it took the place of the shopper's own. */
+  /** The cart for what the shopper packs in the store, and the note that was stored when it replaced their own cart. */
   private store = editNote().isInStore ? { cartId: storedCartId(), note: editNote() } : undefined;
-  /** The swap under way. The next one waits for it. */
+  /** The swap in progress. The next one waits for it. */
   private turn?: Promise<unknown>;
 
   constructor() {
@@ -96,21 +98,24 @@ export class CartSwap {
     return !!this.turn;
   }
 
-  /** What the shopper has `given` for that leaves their own cart. */
+  /**
+   * Begins the edit, and removes the lines `given` from the shopper's own cart, because the shopper has agreed to lose
+   * them.
+   */
   begin(orderId: number, given: CartLine[] = []): Promise<Order> {
     return this.inTurn(async () => {
       const order = await this.reopen(orderId);
       const dropped = given.length ? quietly(this.own.drop(given)) : undefined;
-      // In another branch the app starts anew, which would cut that short.
+      // If the order is from another branch, the app is about to reload, which would cancel the removal.
       if (order.branchId !== this.chosen.branch?.id) await Promise.race([dropped, wait(DROPS_WITHIN)]);
       return order;
     });
   }
 
-  /** The cart edits that order, whichever device began it. */
+  /** Notes that the cart edits this order, whichever device has begun the edit. */
   take(order: Order): void {
     noteEdit(order, this.cart.serverCartId);
-    // After a reload it may have been updated elsewhere, which the cart knows nothing of.
+    // Another device may have updated the order since the edit began. The old cart id lets the checkout notice that.
     order.cartId = editNote().madeFrom;
     this.edit.owesOwnCart = false;
     this.held = quantitiesOf(order);
@@ -121,7 +126,7 @@ export class CartSwap {
 
   end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
     if (how === 'saved') return this.save();
-    // Another device has changed or cancelled the order, and with it what is left of the credit.
+    // The order may have been changed or cancelled elsewhere, which also changes how much credit the shopper has left.
     if (how !== 'givenUp' && this.user.isCreditCustomer) void this.user.refresh();
     return this.inTurn(async () => {
       if (how !== 'elsewhere' && this.cart.editOrderId) return this.giveUp(how, apiOptions);
@@ -132,25 +137,26 @@ export class CartSwap {
     });
   }
 
-  /** Ends the edit of that order, if it is the one that is on. */
+  /** Ends the edit if this is the order being edited. */
   async endOf(orderId: number, how: Ending): Promise<void> {
     if (orderId === this.edit.orderId) await this.end(how);
   }
 
-  /** The shop's cart becomes one for what is packed in the store, as long as that is wanted. */
+  /** Switches to a separate cart for what the shopper packs in the store, unless `isWanted` returns false by then. */
   async enterStore(isWanted = () => true): Promise<void> {
     const { cart, edit } = this;
     if (edit.orderId) await this.end('givenUp', SILENT);
     await this.inTurn(async () => {
       const { store } = this;
       if (store?.cartId && store.cartId === cart.serverCartId) {
-        // Another tab has gone back to the shopper's own cart and place meanwhile, which this one has yet to do.
+        // This cart is already the store's. If another tab has returned to the shopper's own cart and place, this tab
+        // still has to do so later, and needs the note for it.
         if (!isUnfinished()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
       }
       if (!isWanted()) return;
-      // What was put in last has to get there first.
+      // Sends the latest changes to the own cart before this device leaves it.
       if (!cart.isInStep) await cart.init();
       this.own.setAside({ isInStore: true });
       edit.owesOwnCart = true;
@@ -159,7 +165,7 @@ export class CartSwap {
     });
   }
 
-  /** What changes the cart for the order waits for what does so already. */
+  /** Runs a step that changes the cart after all earlier steps are done. */
   inTurn<T>(step: () => Promise<T>): Promise<T> {
     const result = this.turn ? this.turn.then(step) : step();
     const over = () => {
@@ -180,14 +186,14 @@ export class CartSwap {
       });
       await this.request('reopen', orderId);
       const order = await this.orders.getOrderDetails(orderId);
-      // The order's products follow only now.
+      // The order's products aren't in the cart yet, so all that it holds now doesn't belong to the order.
       changeNote({ early: { ...editNote().early, ...quantitiesIn(cart) } });
       this.take(order);
     } catch (failure) {
       const mayBeOn =
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
       if (mayBeOn) {
-        // The cart knows.
+        // The edit may be on at the back end. The next response for the cart tells.
         edit.owesOwnCart = true;
         quietly(cart.init());
       } else {
@@ -200,22 +206,28 @@ export class CartSwap {
     return edit.order!;
   }
 
-  /** With what was `sent`: the shopper may have put in more since, or begun another cart. */
+  /**
+   * Ends the edit after the order has been changed to what was `sent`. What the shopper has added since then is for the
+   * next order.
+   */
   async save(sent = this.edit.sent): Promise<void> {
     const { cart, edit, orders, user } = this;
-    // Nobody has to wait for the cart from before.
+    // The caller doesn't have to wait until the shopper's own cart is back.
     void this.inTurn(async () => {
       if (sent ? sent.cartId === cart.serverCartId : edit.order) beginNextCart(cart, sent?.quantities);
       this.forget();
     })
       .then(() => this.leaving())
       .then(() => this.inTurn(() => this.own.bringBack()));
-    // What the screens know of the last order is out of date.
+    // The cached last order is out of date.
     orders.lastOrder = null;
     if (user.isCreditCustomer) await user.refresh();
   }
 
-  /** Where the app has to start anew for the shopper's own branch, they first read what has become of the order. */
+  /**
+   * If the app has to reload for the shopper's own branch, waits until the shopper has left the payment screens, where
+   * they read what has become of the order.
+   */
   private async leaving(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
@@ -229,14 +241,15 @@ export class CartSwap {
     const orderId = cart.editOrderId!;
     const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
     const endsAnyway = isTooLate || how === 'closed';
-    // All else in the cart is for the next order, as is what the shopper puts in from now on.
+    // The quantities that belong to the order. All else in the cart is for the next order, and so is what the shopper
+    // adds from now on.
     const ordered = isTooLate && order ? quantitiesOf(order) : beyond(quantitiesIn(cart), editNote().early ?? {});
     let taken: NewLine[] = [];
     let isFree = true;
     try {
-      // Without a network all stays as it is.
+      // If there is no network, this fails before anything is changed.
       if (!endsAnyway) await cart.init().catch(unlessGone);
-      // Should it break off from here on, the order's products go in again.
+      // If the app is closed from here on, the order's products are added again after the next start.
       changeNote({ isEndedHere: true, isOnItsWay: true });
       const left = notOrdered(cart, ordered);
       taken = notOrdered(cart, beyond(quantitiesIn(cart), ordered));
@@ -247,7 +260,7 @@ export class CartSwap {
     } catch (failure) {
       if (isGone(failure)) beginNextCart(cart, {});
       else if (endsAnyway) isFree = false;
-      // Without an answer the back end may have heard it.
+      // If there was no response, the back end may still have ended the edit.
       else if (!isOutage(failure) || !(await this.hasHeard())) {
         changeNote({ isEndedHere: false, isOnItsWay: false });
         this.add(taken);
@@ -259,7 +272,7 @@ export class CartSwap {
     await this.own.bringBack(isFree);
   }
 
-  /** The cart says that it edits no order any more. */
+  /** Reads the cart, and returns whether it has stopped editing the order. */
   private hasHeard(): Promise<boolean> {
     const { cart } = this;
     return cart.init().then(
@@ -268,7 +281,10 @@ export class CartSwap {
     );
   }
 
-  /** What was meant for the order has reached the cart for the next one. More than the order had stays. */
+  /**
+   * Removes products that were meant for the order, but reached the server only after the edit had ended. Quantities
+   * beyond those that the cart had during the edit stay.
+   */
   private takeBack(): void {
     const { cart, held, late } = this;
     const isLate = (key: string) => late[key] && held[key];
@@ -285,7 +301,7 @@ export class CartSwap {
 
   private forget(): void {
     noteEnd();
-    // Without a cart from before, the shopper goes on with that one, and it is their own.
+    // If the shopper had no other cart, they keep the one from the store as their own.
     this.store = undefined;
     this.edit.owesOwnCart = false;
     this.edit.order = null;
@@ -293,13 +309,13 @@ export class CartSwap {
     this.cart.endEdit();
   }
 
-  /** Ends the edit that another device has begun in this cart, which stays as it is here. */
+  /** Ends an edit that another device has begun in this cart. On this device, the cart stays as it is. */
   async prevent(orderId: number): Promise<void> {
     const { cart, edit, orders } = this;
     const unlessOutage = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // Noted before the back end is asked, as the page may be closed meanwhile.
+    // Stored before the request is sent, because the page may be closed meanwhile.
     cart.stayApart();
     if (edit.order) void this.end('elsewhere');
     const order = await orders.getOrderDetails(orderId, SILENT).catch(unlessOutage);

@@ -8,17 +8,19 @@ import { wait } from '../../frame/wait';
 import './edit-entry';
 import { changeNote } from './edit-note';
 
-/** There shoppers take their time for an answer, and another device for putting an order into the cart. */
+/**
+ * With these seeds, shoppers take long to answer dialogs, and another device takes long to put the order into the cart.
+ */
 const slowSeeds = [1829295, 2106461, 2993393, 3056737, 3959509, 6271851, 6533181];
 
-/** Device and network do what they like, and so does another device in every other run. */
+/** Each seed gives a random sequence of actions, delays and lost requests. Odd seeds include another device. */
 const seeds = [
   ...Array.from({ length: 23 }, (_, at) => at * 7919 + 1),
   ...[5201, 5214, 100052, 100175, 100213, 100491, 100569, 100769, 101173, 182138, 200467, 419708, 2312349],
   ...slowSeeds,
 ];
 
-/** Code that is fetched takes no time here, so that a seed takes the same course each time. */
+/** Lets time pass. Loading code takes no time here, so that a seed always gives the same sequence. */
 async function pass(ms: number): Promise<void> {
   await vi.dynamicImportSettled();
   let isOver = false;
@@ -29,7 +31,7 @@ async function pass(ms: number): Promise<void> {
   }
 }
 
-it.each(seeds)('what an order has is never ordered again, and the shopper’s own stays: seed %i', async seed => {
+it.each(seeds)('randomly interrupted edits leave only the shopper’s own products in the cart: seed %i', async seed => {
   vi.useFakeTimers();
   const random = randomFrom(seed);
   const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
@@ -38,7 +40,7 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
-  /** What happened, for whoever reads why it failed. */
+  /** A log of what has happened, which is printed if the test fails. */
   const steps: string[] = [];
   let [page, isCalm] = [0, false];
   let device!: ReturnType<typeof openDevice>;
@@ -92,7 +94,7 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
     'edit elsewhere': async () => {
       const all = [...backEnd.carts.values()];
       const cart = all.at(-1);
-      // Whoever begins on two devices within the same seconds has to look twice.
+      // Edits that begin on two devices within the same seconds aren't covered here.
       if (!cart || device.edit.isOn || all.some(({ editOrderId }) => editOrderId)) return;
       cart.editOrderId = 4;
       if (isSlow) await wait(random() * 6000);
@@ -106,7 +108,7 @@ it.each(seeds)('what an order has is never ordered again, and the shopper’s ow
     },
     'save elsewhere': () => {
       for (const [id, { amounts, editOrderId }] of backEnd.carts) {
-        // Nobody can send an order without products.
+        // An order without products can't be sent.
         if (editOrderId && Object.keys(amounts).length) save(id);
       }
     },

@@ -4,7 +4,7 @@ import { Orders } from '../orders';
 import { EditCheck } from './edit-check';
 
 it.each([{ isCustomerEditBlocked: true }, { isCustomerEditBlocked: undefined }, {}])(
-  'an order is blocked only where the store says so: %o',
+  'isBlocked returns true only if the response says so: %o',
   async answer => {
     const checkIfUserCanUpdateOrder = async () => answer;
     TestBed.configureTestingModule({

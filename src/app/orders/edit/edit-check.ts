@@ -13,18 +13,21 @@ import type { Order } from '../types';
 const STARTED = 'We have started collecting your original order.';
 const { CANCELLED, IN_PROCESS, READY, RECEIVED } = ORDER_STATUS_STAGES;
 
-/** Asks whether an order can still be changed, and says why not. */
+/** Checks whether an order can still be changed, and tells the shopper the reason if it can't. */
 @Injectable({ providedIn: 'root' })
 export class EditCheck {
   private readonly design = inject(MDesign);
   private readonly orders = inject(Orders);
 
-  /** The store lets the shopper change nothing any more. */
+  /** Returns whether the store has blocked changes to the order. */
   async isBlocked({ id }: Order, apiOptions?: ApiOptions): Promise<boolean> {
     return !!(await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
   }
 
-  /** Answers true when it is, and has told the shopper otherwise, unless they have left the screen that asks. */
+  /**
+   * Returns whether the order may be edited. If not, shows an alert with the reason, unless the shopper has left the
+   * screen.
+   */
   async mayEdit(order: Order, staying: Staying): Promise<boolean> {
     const isBlocked = await quietly(staying(this.isBlocked(order)));
     if (isBlocked === undefined) return false;
@@ -40,7 +43,10 @@ export class EditCheck {
   }
 }
 
-/** Why an order can't be edited. One that nobody has begun with has no title: it is only too late. */
+/**
+ * Returns the reason why an order can't be edited. Without a title, the store hasn't begun with the order, but it is
+ * too late to change it.
+ */
 export function refusalOf(order: Order): { title: string; content: string } {
   if (order.isCustomerEditBlocked || isOrderInStatuses(order, IN_PROCESS)) {
     return { title: STARTED, content: 'Your order cannot be changed at this time' };

@@ -35,7 +35,10 @@ import type { Order, OrderLine } from '../types';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 
-/** All ways into the edit of an order: the shopper is asked what has to be asked, and led to the cart that holds it. */
+/**
+ * Handles everything that leads into the edit of an order: asks the shopper if necessary, and opens the cart with the
+ * order.
+ */
 @Injectable({ providedIn: 'root' })
 export class EditEntry {
   private readonly activeLines = inject(ActiveLines);
@@ -57,40 +60,44 @@ export class EditEntry {
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
 
-  /** Asks first. The order takes the place of what is in the cart. */
+  /** Asks the shopper whether to edit the order. It replaces what is in the cart. */
   async ask({ id }: Order): Promise<void> {
     if (!(await this.mayBegin(id))) return;
-    // The cart may seem empty here, though products are on their way or another device has put some in.
+    // The cart may only seem empty on this device: products may still be loading, or another device may have added
+    // some.
     await this.readCart();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
-      // The shopper has agreed to lose what they see there, which isn't the order that was in edit before. The lines
-      // themselves take in what other devices change until then, so their amounts are kept as they are now.
+      // The shopper has agreed to lose the lines that they see now, unless these belong to another order being edited.
+      // Copies the lines, because changes by other devices would update their quantities.
       const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
       return (reopened = this.reopen(id, given));
     };
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
-      // Closed by the phone's "back" or Escape, while the order is already on its way into the cart.
+      // “Back” or Escape has closed the dialog, but the shopper had confirmed before, so the edit is already beginning.
       if (reopened) return reopened;
       throw reason;
     });
     await this.toCart(await order);
   }
 
-  /** Without asking. */
+  /** Begins to edit the order without asking. */
   async enable(orderId: number, paramsAnew?: RawParams): Promise<void> {
     if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId), paramsAnew);
   }
 
-  /** Answers false for the order that is in edit: what is changed in it already stays. */
+  /**
+   * Returns whether a new edit may begin. If this order is already being edited, returns false and opens the cart,
+   * which keeps the shopper's changes. Rejects while it is unknown what has become of the last order.
+   */
   private async mayBegin(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
     if (edit.order?.id === orderId) {
       await this.toCart(edit.order);
       return false;
     }
-    // The cart may have become an order of which nobody knows yet, which the shopper has to see to first.
+    // The cart may have become an order although no response came. `isFree` has told the shopper.
     if (!(await attempt.isFree())) throw undefined;
     return true;
   }
@@ -101,10 +108,13 @@ export class EditEntry {
     throw undefined;
   }
 
-  /** Ends the edit of another order first. If another device edits this one, what it has changed stays. */
+  /**
+   * Begins the edit, and ends that of another order before. If another device is already editing this order, keeps what
+   * that device has changed.
+   */
   private async reopen(orderId: number, given?: CartLine[]): Promise<Order> {
     const { cart, carts } = this;
-    // Another device may have put another order into it meanwhile, which mustn't become a part of this one.
+    // Another device may have put a different order into this cart meanwhile. Its products mustn't get into this order.
     await this.readCart();
     if (cart.editOrderId === orderId) return this.read(orderId);
     await carts.end('givenUp');
@@ -112,12 +122,12 @@ export class EditEntry {
     return carts.begin(orderId, given);
   }
 
-  /** Another device edits an order in this cart: answers whether what the shopper has here goes into it, too. */
+  /** Returns whether this device joins an edit that another device has begun in this cart. If not, ends that edit. */
   async mayJoin(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
-    // Whoever has no cart has only come across that of another device.
+    // This device had no cart yet, and has only found the one of the other device.
     if (!cart.serverCartId) return false;
-    // The answer is about the edit that this device is just beginning or ending.
+    // The edit isn't another device's: this device is just beginning or ending it.
     if (carts.isChanging) return true;
     if (cart.isApart || !(await this.isToJoin())) {
       await carts.prevent(orderId);
@@ -129,7 +139,10 @@ export class EditEntry {
     return true;
   }
 
-  /** The request that finds a cart can't ask to leave in it what isn't sold any more, though an order has that. */
+  /**
+   * Puts back lines of the order that the server has removed because they are no longer sold. The request that finds a
+   * cart can't tell the server to keep them.
+   */
   async putBack(orderId: number, cartId: number, keys: string[]): Promise<void> {
     const { lines = [] } = await atLast(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
     const taken = lines
@@ -142,13 +155,13 @@ export class EditEntry {
   }
 
   private async isToJoin(): Promise<boolean> {
-    // What is being paid for stays an order of its own.
+    // A shopper who is paying is placing a new order. Don't merge it into the order being edited.
     if (isPaying(this.destination) && !this.state.is('app.cart.checkout.finish')) return false;
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
     return this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
   }
 
-  /** The cart says that an edit is on, or over, of which this device doesn't know yet. */
+  /** Handles an edit that has begun or ended according to the cart, but not on this device yet. */
   async follow(): Promise<void> {
     const { cart, edit } = this;
     if (cart.editOrderId) return this.resume(cart.editOrderId);
@@ -157,19 +170,22 @@ export class EditEntry {
     await this.endWith('elsewhere', isNews ? text : undefined);
   }
 
-  /** The shopper may read why while their own cart comes back. */
+  /** Ends the edit, and shows the reason while the shopper's own cart is being brought back. */
   private async endWith(how: Ending, reason?: string): Promise<void> {
     const told = reason && this.design.alert(reason);
     await this.carts.end(how);
     await told;
   }
 
-  /** The shopper comes back to the shop: the store may have begun with the order, moved it, or even brought it. */
+  /**
+   * Reads the order's status when the shopper returns to the app, because the store may have moved, collected or
+   * delivered the order meanwhile. Ends the edit if the order can no longer be changed.
+   */
   async lookAgain(order: Order): Promise<void> {
     const now = await this.orders.getOrderStatus(order.id);
     const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = now;
     if (shippingTimeFrom) Object.assign(order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
-    // Who is about to pay for the change hears of it there.
+    // Don't interrupt a shopper who is paying for the change. They are told there.
     if (!this.edit.holds(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
     await this.tellTooLate();
   }
@@ -178,28 +194,33 @@ export class EditEntry {
     return this.endWith('tooLate', 'Your order can no longer be changed');
   }
 
-  /** Goes on with an edit that was on before the app started, or that couldn't be ended. */
+  /** Resumes an edit that was on before the app started, or that couldn't be ended. */
   private async resume(orderId: number): Promise<void> {
-    // Until it ends in another tab, or on another device.
+    // Closes the alert if the edit ends in another tab or on another device.
     const until = this.events.next('cart.editOrderId.change');
     const content = 'Note! You in the middle of editing order';
     const isLeft = () => this.edit.leftId === orderId;
     if (!this.config.preventDialogsOnLoad && !isLeft()) await this.design.alert({ content, until });
     const { name } = this.state.current;
     const { href } = location;
-    // At the start there is no screen yet.
+    // Whether the shopper has opened another screen since. Right after the start, no screen is open yet, and `name` is
+    // empty.
     const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.readAtLast(orderId);
     if (!isOrderEditable(order)) return this.tellTooLate();
     if (isLeft()) return;
     await this.goThere(order);
-    // Whoever comes back to a step that follows the cart, as from a payment page, stays there.
+    // A shopper who returns to the cart or to a later step, for example from a payment page, stays there.
     if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
-    // Who pays for what the store has changed in another order does, too.
+    // On `app.user-confirmation`, shoppers pay for changes that the store has made to another order. They stay there,
+    // too.
     else if (!isElsewhere() && !this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
   }
 
-  /** Tries until the back end answers: as long as the cart edits an order, it can't become a new one. */
+  /**
+   * Loads the order, and retries after an outage. Until then, the shopper can't order anything, because the cart
+   * belongs to the order being edited.
+   */
   private async readAtLast(orderId: number): Promise<Order> {
     const ask = () => this.read(orderId, { fireAndForgot: true });
     try {
@@ -225,21 +246,24 @@ export class EditEntry {
     });
   }
 
-  /** Goes to the order's branch, area and way to deliver, and puts its products into the cart unless they are there. */
+  /**
+   * Switches to the order's branch, area and delivery mode, and puts its products into the cart unless they are there.
+   */
   private async goThere(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
-    // Another device may have broken off before that. Who has emptied the order here wants it empty.
+    // If this device has noted nothing, an empty cart means that another device has stopped before it added the
+    // products. The note is false once they were added here, so that an order that the shopper empties stays empty.
     const isToFill = editNote().isOnItsWay ?? !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
-    // The app starts anew where the shopper wants to go, and nobody goes on here.
+    // The app is about to reload at the screen that the shopper wants, so nothing else may run here.
     if (willReload) await new Promise(() => undefined);
     if (isToFill) await this.fillIn(order);
   }
 
-  /** Puts in what the cart doesn't have of the order. What the shopper has put in meanwhile joins it. */
+  /** Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. */
   private async fillIn(order: Order): Promise<void> {
     const { cart, carts } = this;
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
@@ -248,7 +272,7 @@ export class EditEntry {
       const { early: own = {} } = editNote();
       const early = beyond(quantitiesIn(cart), quantitiesOf(order));
       for (const key in own) early[key] = Math.max(early[key] ?? 0, own[key]);
-      // What is put in from now on is for the order.
+      // `early` is complete now: what is added from here on belongs to the order.
       changeNote({ isOnItsWay: false, early });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
@@ -261,17 +285,17 @@ export class EditEntry {
       const added = await cart.addLines(missing, {
         source: SOURCES.ORDERS,
         skipActiveProductsValidation: true,
-        // The shopper needn't be told of what they have ordered.
+        // Keeps listeners from treating the lines as new, because the shopper has ordered them before.
         cartLinesAddAlreadyFired: true,
       });
       this.ageCheck.ask(added);
     });
-    // What was ordered stays, though it may not be sold any more.
+    // Tells the server to keep the ordered products, even if they are no longer sold.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     await this.ageCheck.answered;
   }
 
-  /** A free text has no product of its own: it gets one, under the category that the shopper gave it. */
+  /** Gives a free-text line a product with the text as its name, in the category that the line names. */
   private async withProduct(line: OrderLine): Promise<SourceLine> {
     if (!line.isPseudo) return line;
     const { name = '', categoryId: id, categoryName = '' } = line;

@@ -7,35 +7,46 @@ import type { NewTimeSlot, Order } from '../types';
 const KEY = 'zentaroOrderEdit';
 const OLD_KEY = 'zentaroAddEditOrderLines';
 
-/** What the device remembers of the edit of an order, for all tabs and after a reload. */
+/** What the device stores about the edit of an order, for all tabs and after a reload. */
 export interface EditNote {
   orderId?: number;
-  /** The cart that edits it: in another one it is another edit. */
+  /** Id of the cart in which the order is edited. The same order in another cart is a different edit. */
   cartId?: number;
-  /** From which cart it was when its edit began here: who has updated it since has made it from another. */
+  /**
+   * Id of the cart from which the order was made, as of the beginning of the edit here. If another device updates the
+   * order after that, the order has another cart id.
+   */
   madeFrom?: number;
   /**
-   * The order's lines have yet to go into the cart, or are being taken out of it for the end: should the app start anew
-   * meanwhile, they go in. False once they are in, whatever the shopper does with them then.
+   * Whether the order's lines have yet to be added to the cart, or are being removed because the edit ends. If the app
+   * reloads meanwhile, it adds them again. False once they were added, even if the shopper removes them.
    */
   isOnItsWay?: boolean;
-  /** What was put into the cart before the order's products, by line key. It stays the shopper's when the edit is given up. */
+  /**
+   * Quantities of what was in the cart before the order's products, by line key. The shopper keeps these if the edit is
+   * given up.
+   */
   early?: OrderedCart['quantities'];
-  /** The server's cart that the shopper had before, until it is back. */
+  /** Id of the shopper's own cart at the server, until it is back. */
   ownCartId?: number;
-  /** Where the shopper was before, until they are there again. */
+  /** The shopper's own branch, area and delivery mode, until the app has switched back to them. */
   ownPlace?: Place;
-  /** The cart isn't for an order, but for what is packed in the store. */
+  /** Whether the current cart is for what the shopper packs in the store, and not for an edit. */
   isInStore?: boolean;
-  /** The time to which the order is to move. */
+  /** The new slot that the shopper has chosen for the order. */
   slot?: NewTimeSlot;
-  /** Another one, at which the shopper is only looking. */
+  /** Another slot, at which the shopper is only looking. */
   triedSlot?: NewTimeSlot;
-  /** The edit was ended on this device, be it by sending the order: nobody is told that another one did. */
+  /**
+   * Whether this device has ended the edit, also by sending the order. If so, no alert says that another device did.
+   */
   isEndedHere?: boolean;
 }
 
-/** The shop before this one noted `isOnItsWay` by itself, and may have reloaded into this one. */
+/**
+ * Takes over what an earlier release has stored as a separate entry, because that release may have reloaded into this
+ * one.
+ */
 export function takeOldNote(): void {
   if (Number(onDevice.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
   onDevice.removeItem(OLD_KEY);
@@ -43,19 +54,19 @@ export function takeOldNote(): void {
 
 export const editNote = (): EditNote => tryParseJson<EditNote>(onDevice.getItem(KEY), {});
 
-/** An order is in edit, as far as this device knows. */
+/** Whether an order is being edited, as far as this device has stored. */
 export function isNoted(): boolean {
   const { orderId, isEndedHere } = editNote();
   return !!orderId && !isEndedHere;
 }
 
-/** Something of the shopper's own has yet to come back. */
+/** Whether the shopper's own cart, branch or area may still have to be brought back. */
 export function isUnfinished(): boolean {
   const { isInStore, isOnItsWay, ownCartId, ownPlace } = editNote();
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
 
-/** That cart is the shopper's own, and not for what is noted. */
+/** Whether this is the shopper's own cart, and not one for an edit or for the store. */
 export function isOwnCart(cartId?: number): boolean {
   const { ownCartId } = editNote();
   return ownCartId ? ownCartId === cartId : !isUnfinished();
@@ -65,14 +76,14 @@ export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.
 
 export const changeNote = (change: EditNote): void => replaceNote({ ...editNote(), ...change });
 
-/** That order is in edit in that cart. What was noted of another edit says nothing about this one. */
+/** Stores that this order is being edited in this cart. Drops what was stored about another edit. */
 export function noteEdit({ id, cartId: madeFrom }: Order, cartId?: number): void {
   const { orderId = id, cartId: before = cartId, ownCartId, ownPlace, ...rest } = editNote();
   const isSame = orderId === id && before === cartId;
   replaceNote({ madeFrom, ...(isSame && rest), ownCartId, ownPlace, orderId: id, cartId, isEndedHere: undefined });
 }
 
-/** No order is in edit any more, but the shopper's own has yet to come back. */
+/** Stores that the edit has ended. Keeps what is needed to bring back the shopper's own cart, branch and area. */
 export function noteEnd(): void {
   const { isInStore, ownCartId, ownPlace } = editNote();
   replaceNote({ isInStore, ownCartId, ownPlace, isEndedHere: true });

@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Asks whether a placed order is to be edited, which empties the cart. */
+/** Asks whether to edit a placed order. The order replaces what is in the cart. */
 @Component({
   selector: 'qv-edit-order-dialog',
   imports: [QvDialog, TranslatePipe],
@@ -47,12 +47,12 @@ export class EditOrderDialog {
   private readonly cart = inject(Cart);
   protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
-  /** When the shopper decided: the cart may be emptied since. */
+  /** Whether the cart had lines when the shopper confirmed. It may have been emptied since then. */
   private hadLines?: boolean;
-  /** Takes the order out of the shop's hands. */
+  /** Begins the edit. The dialog closes with the result. */
   readonly edit = input.required<() => Promise<unknown>>();
 
-  /** Another tab may put something in while the shopper thinks it over. */
+  /** Checked live until the shopper decides, because another tab may add products meanwhile. */
   protected get hasLines(): boolean {
     return this.hadLines ?? this.cart.getLines().length > 0;
   }

@@ -3,7 +3,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** No screen opens it so far: the edit of an order would. Says how the order stands that the shopper wants to edit. */
+/** Tells the status of an order that the shopper wants to edit. No screen opens this dialog so far. */
 @Component({
   selector: 'qv-edit-order-status-dialog',
   imports: [QvDialog, TranslatePipe],

@@ -16,7 +16,7 @@ const before = display;
 const retailer = (own: object, premiumFeaturesEnabled: number[] = []) =>
   useDisplay({ ...before, retailer: { settings: own, premiumFeaturesEnabled } });
 
-/** A device two hours ahead of Greenwich, on a Monday at 14:00 there. */
+/** The device's clock is two hours ahead of UTC, and shows 14:00 on a Monday. */
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-02T12:00:00Z') });
   vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-120);
@@ -31,14 +31,14 @@ afterEach(() => {
 });
 
 it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | undefined]>([
-  ['a new order', NEW, [], 'RECEIVED'],
-  ['a new order of which an aisle is being collected', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
-  ['a new order with a charged aisle', NEW, [CHARGED, PROCESSING], 'READY'],
-  ['a collected order with an aisle left behind', COLLECTED, [NEW], 'IN_PROCESS'],
-  ['a delivered order', DELIVERED, [COLLECTED], 'FINISH'],
-  ['an order whose aisle says something unknown', PROCESSING, [99 as OrderStatus], 'IN_PROCESS'],
-  ['an order that says something unknown', 99, [PROCESSING], undefined],
-])('%s is at its furthest status', (_name, statusId, aisles, expected) => {
+  ['a new order is RECEIVED', NEW, [], 'RECEIVED'],
+  ['a new order with an aisle that is being collected is IN_PROCESS', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
+  ['a new order with a charged aisle is READY', NEW, [CHARGED, PROCESSING], 'READY'],
+  ['a collected order with a new aisle is IN_PROCESS', COLLECTED, [NEW], 'IN_PROCESS'],
+  ['a delivered order with a collected aisle is at FINISH', DELIVERED, [COLLECTED], 'FINISH'],
+  ['a processed order with an aisle of unknown status is IN_PROCESS', PROCESSING, [99 as OrderStatus], 'IN_PROCESS'],
+  ['an order of unknown status is at no stage', 99, [PROCESSING], undefined],
+])('isOrderInStatuses finds the stage of an order: %s', (_name, statusId, aisles, expected) => {
   const order = { id: 1, statusId: statusId as OrderStatus, aisleStatuses: aisles.map(status => ({ status })) };
   const stages = Object.entries(ORDER_STATUS_STAGES).filter(([, stage]) => isOrderInStatuses(order, stage));
   expect(stages.map(([name]) => name)).toEqual(expected ? [expected] : []);
@@ -50,51 +50,61 @@ const at = (time: string) => `2026-03-02T${time}:00.000Z`;
 
 it.each<[name: string, settings: object, order: Partial<Order>, editable: boolean]>([
   ['new', {}, {}, true],
-  ['new, blocked by the store', {}, { isCustomerEditBlocked: true }, false],
-  // 14:00 on the shop's clock, written as UTC, is now.
-  ['new, its slot over for a minute', {}, { shippingTimeTo: at('13:59') }, false],
-  ['new, its slot over in a minute', {}, { shippingTimeTo: at('14:01') }, true],
-  ['new, delivered within days', {}, { shippingTimeTo: undefined }, true],
-  ['new, to pick and go', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
-  ['being collected', byStatus, { statusId: PROCESSING }, true],
-  ['being collected, of a strict shop', {}, { statusId: PROCESSING }, false],
-  ['collected', byStatus, { statusId: COLLECTED }, false],
-  ['registered', byStatus, { statusId: REGISTERED }, false],
-  ['new, though an aisle is charged', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
-  ['early in the day', { ...byHours, maxHourForOrderUpdate: '15' }, { shippingTimeFrom: at('13:00') }, true],
-  // Four hours before 18:00 on the shop's clock, written as UTC, is now.
-  ['just before the last moment', byHours, { shippingTimeFrom: at('18:01') }, true],
-  ['past the last moment', byHours, { shippingTimeFrom: at('18:00') }, false],
-  ['charged, past the last moment', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
+  ['new, but blocked by the store', {}, { isCustomerEditBlocked: true }, false],
+  // It is 14:00 in the shop. Slots write the shop's local time as if it were UTC.
+  ['new, but whose slot ended a minute ago', {}, { shippingTimeTo: at('13:59') }, false],
+  ['new, and whose slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
+  ['new, and delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
+  ['new, but packed in the store', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
+  ['being collected, with allowUpdateOrder', byStatus, { statusId: PROCESSING }, true],
+  ['being collected, without allowUpdateOrder', {}, { statusId: PROCESSING }, false],
+  ['collected, with allowUpdateOrder', byStatus, { statusId: COLLECTED }, false],
+  ['registered, with allowUpdateOrder', byStatus, { statusId: REGISTERED }, false],
+  ['new, but has a charged aisle', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
   [
-    'charged, where that may be edited',
+    'in its slot, but before maxHourForOrderUpdate',
+    { ...byHours, maxHourForOrderUpdate: '15' },
+    { shippingTimeFrom: at('13:00') },
+    true,
+  ],
+  // It is 14:00 in the shop, which is four hours (`minutesBeforeTimeSlot`) before 18:00.
+  ['a minute more than minutesBeforeTimeSlot away from its slot', byHours, { shippingTimeFrom: at('18:01') }, true],
+  ['exactly minutesBeforeTimeSlot away from its slot', byHours, { shippingTimeFrom: at('18:00') }, false],
+  ['charged, and in its slot', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
+  [
+    'charged, and in its slot, with allowUpdateAfterOrderClosed',
     { ...byHours, allowUpdateAfterOrderClosed: true },
     { statusId: CHARGED, shippingTimeFrom: at('13:00') },
     true,
   ],
-  ['delivered, early in the day', { ...byHours, maxHourForOrderUpdate: '24' }, { statusId: DELIVERED }, false],
-  ['cancelled, before its slot', byHours, { statusId: CANCELLED, shippingTimeFrom: at('23:00') }, false],
-])('an order that is %s', (_name, own, order, editable) => {
+  [
+    'delivered, before maxHourForOrderUpdate',
+    { ...byHours, maxHourForOrderUpdate: '24' },
+    { statusId: DELIVERED },
+    false,
+  ],
+  ['cancelled, hours before its slot', byHours, { statusId: CANCELLED, shippingTimeFrom: at('23:00') }, false],
+])('isOrderEditable returns $3 for an order that is %s', (_name, own, order, editable) => {
   retailer(own);
   expect(isOrderEditable({ id: 1, statusId: NEW, shippingTimeTo: at('20:00'), ...order })).toBe(editable);
 });
 
 it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
-  ['in time', {}, {}, true],
+  ['for a new order with enough time left', {}, {}, true],
   ['for an express order', { deliveryTimeTypeId: DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY }, {}, false],
   ['for an order being collected', { statusId: PROCESSING }, {}, false],
-  ['four hours before the slot', { shippingTimeFrom: at('18:00') }, {}, false],
-  ['a minute before that', { shippingTimeFrom: at('18:01') }, {}, true],
-  ['two days after the order', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
+  ['exactly canUpdateBeforeHours before the slot', { shippingTimeFrom: at('18:00') }, {}, false],
+  ['a minute more than canUpdateBeforeHours before the slot', { shippingTimeFrom: at('18:01') }, {}, true],
+  ['two days after the order was placed', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
   [
-    'two days after the order, where three will do',
+    'two days after the order was placed, if maxPostponeDays is 3',
     { timePlaced: '2026-02-28T12:00:00Z' },
     { maxPostponeDays: 3 },
     true,
   ],
-  ['without a number of hours', {}, { canUpdateBeforeHours: undefined }, false],
-  ['where it is off', {}, { isActive: false }, false],
-])('another slot may be chosen %s', (_name, order, slots, can) => {
+  ['if canUpdateBeforeHours isn’t set', {}, { canUpdateBeforeHours: undefined }, false],
+  ['if the retailer doesn’t let shoppers change slots', {}, { isActive: false }, false],
+])('checkCanUpdateTimeSlot returns $3 %s', (_name, order, slots, can) => {
   retailer({ changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, ...slots } }, [25]);
   const usual = {
     statusId: NEW,
@@ -105,7 +115,7 @@ it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
   expect(checkCanUpdateTimeSlot({ id: 1, ...usual, ...order })).toBe(can);
 });
 
-it('knows no last moment without the premium feature', () => {
+it('calculateLastUpdateOrderDateTime returns null if the retailer doesn’t have the premium feature', () => {
   retailer({ changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4 } });
   expect(calculateLastUpdateOrderDateTime(at('20:00'))).toBeNull();
 });

@@ -9,14 +9,14 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 const { RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
-/** From a new order to a finished one. */
+/** All statuses, in the order in which an order goes through them. */
 const RANKS = [RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED].flatMap(stage => Object.keys(stage).map(Number));
 
-/** The stage holds the status that counts: of the order and its aisles the one that is furthest. */
+/** Whether an order is at this stage. Of the statuses of the order and its aisles, the most advanced one counts. */
 export function isOrderInStatuses(order: Order | null | undefined, stage: object): boolean {
   if (!order) return false;
   const { statusId = 0, aisleStatuses = [] } = order;
-  // One that no stage knows stays the order's own.
+  // If no stage has the order's own status, the aisles don't count.
   const furthest = RANKS.includes(statusId)
     ? aisleStatuses.reduce(
         (status, aisle) => (RANKS.indexOf(aisle.status) > RANKS.indexOf(status) ? aisle.status : status),
@@ -26,11 +26,11 @@ export function isOrderInStatuses(order: Order | null | undefined, stage: object
   return furthest in stage;
 }
 
-/** It is still to come. */
+/** Whether the order is still to come: it is neither finished nor cancelled, and its slot hasn't ended. */
 export const isOrderOpen = (order: Order): boolean =>
   !isOrderInStatuses(order, FINISH) && !isOrderInStatuses(order, CANCELLED) && !isOver(order);
 
-/** Its slot has ended. */
+/** Whether the order's slot has ended. */
 const isOver = ({ shippingTimeTo }: Order): boolean => onDeviceClock(shippingTimeTo ?? '') < Date.now();
 
 /** Whether the retailer still lets the shopper change the order. */
@@ -60,20 +60,23 @@ function isEditableByTime(order: Order): boolean {
   return latest > Date.now() || (!!allowUpdateAfterOrderClosed && isOrderInStatuses(order, READY));
 }
 
-/** Orders are edited in the dialog that also moves them to another slot. */
+/** Whether orders are edited in the dialog that can also move them to another slot. */
 export function checkIsPremiumEditOrderToggled(): boolean {
   const { premiumFeaturesEnabled, settings: own } = display.retailer ?? {};
   return !!premiumFeaturesEnabled?.includes(PREMIUM_EDIT_ORDER) && !!own?.changeTimeSlot?.isActive;
 }
 
-/** Until when an order may get another slot than the one that starts then; on the same clock. */
+/**
+ * Returns until when an order may be moved to another slot. Like `slotStart`, the result is the shop's local time,
+ * written as UTC.
+ */
 export function calculateLastUpdateOrderDateTime(slotStart?: string | Date | null): Date | null {
   const hours = Number(display.retailer?.settings?.changeTimeSlot?.canUpdateBeforeHours ?? NaN);
   if (!slotStart || !checkIsPremiumEditOrderToggled() || Number.isNaN(hours)) return null;
   return new Date(new Date(slotStart).getTime() - hours * HOUR);
 }
 
-/** How far an order that was placed then may be moved. */
+/** Returns until when an order may be moved to another slot, and how late that slot may be. */
 export function calculatePostponeUpdateDateTime(timePlaced: string | Date): Date {
   const days = Number(display.retailer?.settings?.changeTimeSlot?.maxPostponeDays) || 1;
   return new Date(new Date(timePlaced).getTime() + days * DAY);
@@ -91,6 +94,9 @@ export function checkCanUpdateTimeSlot(order: Order): boolean {
   );
 }
 
-/** The moment at which the device's clock shows what the given one shows in UTC, as slots keep the shop's clock. */
+/**
+ * Converts a slot's time, which is the shop's local time written as UTC, to a timestamp that can be compared with
+ * `Date.now()`. Assumes that the device is in the shop's time zone.
+ */
 const onDeviceClock = (time: string | Date): number =>
   new Date(time).getTime() + new Date().getTimezoneOffset() * MINUTE;

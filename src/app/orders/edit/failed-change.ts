@@ -8,7 +8,10 @@ import { type OrderFailure, SLOT_GONE, isBeyondCredit, isSlotGone } from '../../
 import { tellOrderFailure } from '../../payments/tell-order-failure';
 import { OrderEdit } from './order-edit';
 
-/** What comes of a change that the back end didn't take. */
+/**
+ * Handles a change of an order that has failed: tells the shopper, and ends the edit if there is no point in another
+ * try.
+ */
 @Injectable({ providedIn: 'root' })
 export class FailedChange {
   private readonly cart = inject(Cart);
@@ -17,13 +20,13 @@ export class FailedChange {
   private readonly events = inject(Events);
 
   /**
-   * What is refused stays in edit, so that the shopper can change it, and so does what didn't arrive. After anything else
-   * the edit has ended, and `leave` is called before the shopper is told.
+   * After a refusal that the shopper can fix, or an outage, the edit goes on. After any other failure, ends the edit
+   * and calls `leave`. In all cases, tells the shopper what has happened.
    */
   async recover(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
     const isTooDear = isBeyondCredit(failure);
-    // The edit may have ended elsewhere, which the cart finds out.
+    // Reads the cart, because the edit may have ended on another device.
     if (statusCode === 400 || isTooDear) void this.cart.init();
     else if (!isOutage(failure) || response?.error) {
       await this.edit.end('tooLate');

@@ -13,13 +13,13 @@ import { FailedChange } from './failed-change';
 import { OrderEdit } from './order-edit';
 import { SlotChange } from './slot-change';
 
-/** What a placed order is to become, as the back end takes it from every screen that changes orders. */
+/** The request that changes a placed order. All screens that change orders send it in this form. */
 export interface ChangeRequest {
   /** The cart that holds the changed lines. */
   newCartId?: number;
   orderId?: number;
   skipActiveProductsValidation?: true;
-  /** Instead of those: the shopper has approved what the store changed. */
+  /** Sent instead of the fields above if the shopper has approved changes that the store made. */
   userConfirmationToken?: string;
   newAreaDeliveryTimeId?: number | null;
   newDate?: string | null;
@@ -28,18 +28,18 @@ export interface ChangeRequest {
   totalUpdateOrderAmount?: number;
   ebtSnapTaxSaved?: number;
   ebtWeightDeposit?: number;
-  /** What the order's credit card is left with. */
+  /** The amount that remains for the order's credit card. */
   creditCardReminder?: number;
   isEnableUpdateTimeSlot?: boolean;
   isChangeDeliveryTime?: boolean;
 }
 
-/** The changed order, and what is on the EBT card then. */
+/** The id of the changed order, and the balances of the EBT card after the change. */
 export interface ChangeAnswer extends CancelAnswer {
   id: number;
 }
 
-/** Pays for the change of a placed order and sends it, whichever screen leads there. */
+/** Pays for a change of a placed order and sends it. All screens that change orders use this. */
 @Injectable({ providedIn: 'root' })
 export class OrderChange {
   private readonly api = inject(Api);
@@ -50,13 +50,13 @@ export class OrderChange {
   private readonly pages = inject(PaymentPages);
   private readonly slotChange = inject(SlotChange);
 
-  /** The part that all changes have in common that are in the cart. */
+  /** Returns the fields that are the same in all requests for changes made in the cart. */
   request(orderId: number): ChangeRequest {
     const newCartId = this.cart.serverCartId;
     return { newCartId, orderId, skipActiveProductsValidation: true };
   }
 
-  /** The slot chosen for the order since. */
+  /** Returns the new slot that the shopper has chosen for the order, or nulls if the slot stays. */
   newSlot(): Pick<ChangeRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
     const { newAreaDeliveryTimeId = null, newDate = null } = this.edit.slot ?? {};
     return { newAreaDeliveryTimeId, newDate };
@@ -81,7 +81,7 @@ export class OrderChange {
         if (cartId) changeNote({ isEndedHere: true });
         const http = { method: 'POST', url, data, takesLong: true };
         const answer = await this.api.request<Partial<ChangeAnswer>>(http, { hideError: true });
-        // An approval is answered with nothing.
+        // The response is empty if the shopper has only approved the store's changes.
         if (cartId && !answer.id) throw new Error('The change came without its order');
         return { ...answer, id: orderId };
       },
@@ -91,7 +91,7 @@ export class OrderChange {
     if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);
-    // The page of a card is refused for that, too, which nobody has told.
+    // If the card's payment page couldn't be opened because the slot is gone, nothing has told the shopper yet.
     if (ending.is === 'given up' && this.slotChange.isGone) await this.failed.tell(ending.reason as OrderFailure);
     return ending;
   }

@@ -7,7 +7,7 @@ import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
 import { changeNote } from './edit-note';
 
-/** Another device has emptied the cart that both share, and put the order into it. */
+/** Makes another device edit the order in the shared cart, whose products it has replaced with those of the order. */
 const editElsewhere = ({ backEnd }: { backEnd: BackEnd }) =>
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 
@@ -26,7 +26,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   ],
   ['stays apart when the shopper says so at the second time', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
   ['goes into the order when the shopper says so', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
-])('what is added while another device edits an order %s', async (name, screen, answer, amounts, editOrderId) => {
+])('a product added while another device edits an order %s', async (name, screen, answer, amounts, editOrderId) => {
   const device = await start();
   Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
   if (name.endsWith('second time')) device.answers.push('closed');
@@ -37,7 +37,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('what another tab has put in stays when one stays apart from the order that another device edits', async () => {
+it('declining to join another device’s edit keeps what another tab has added to the cart', async () => {
   const device = await start();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -45,7 +45,7 @@ it('what another tab has put in stays when one stays apart from the order that a
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('nor does an order’s product stay that the other device has put in only while the shopper was asked', async () => {
+it('declining to join another device’s edit removes the order’s products, even if they arrive during the question', async () => {
   const device = await start();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -55,7 +55,7 @@ it('nor does an order’s product stay that the other device has put in only whi
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('whoever begins to edit an order with which another device has begun takes over what it has changed', async () => {
+it('beginning to edit an order that another device is editing keeps the changes of that device', async () => {
   const device = await start();
   const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
   device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
@@ -64,13 +64,13 @@ it('whoever begins to edit an order with which another device has begun takes ov
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('whoever edits another order than a device that is just beginning leaves nothing of that order in the cart', async () => {
+it('beginning to edit an order removes the products of a different order that another device begins to edit', async () => {
   const device = await start();
   const { backEnd, edit } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
   const { answer } = backEnd;
   let isRead = false;
-  // The other device's order gets there only once the cart was read here.
+  // The other device adds its order's products only after this device has read the cart.
   backEnd.answer = async request => {
     const answered = await answer.call(backEnd, request);
     if (!isRead && !request.url.includes('/orders')) editElsewhere(device);
@@ -83,10 +83,10 @@ it('whoever edits another order than a device that is just beginning leaves noth
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('whoever has no cart leaves that of another device’s edit alone', async () => {
+it('a device without a cart begins a new one, and leaves the cart in which another device edits an order alone', async () => {
   const device = await start();
   const { backEnd, cart } = device;
-  // The shopper’s own has just been ordered.
+  // The shopper's own cart has just been ordered.
   backEnd.carts.delete(7);
   backEnd.carts.set(8, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   void cart.clear(true);
@@ -99,7 +99,7 @@ it('whoever has no cart leaves that of another device’s edit alone', async () 
 it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<unknown>, amounts: Amounts]>([
   ['is given up', ({ edit }) => edit.end('givenUp'), { [RICE]: 10 }],
   [
-    'is saved, though more is in the cart by now',
+    'is saved, with what was added after the order was sent',
     ({ backEnd, cart }) => {
       const { serverCartId: cartId } = cart;
       backEnd.carts.delete(cartId!);
@@ -110,7 +110,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [MILK]: 1 },
   ],
   [
-    'ends on another device, which has gone on with the cart',
+    'ends on another device, with what that device has added to the cart since',
     ({ backEnd, cart, edit }) => {
       backEnd.carts.set(cart.serverCartId!, { amounts: { [APPLES]: 1 } });
       void cart.init();
@@ -119,7 +119,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
-    'is given up, as it was in another tab, and its cart is gone',
+    'is given up after another tab has deleted its cart',
     ({ backEnd, cart, edit }) => {
       backEnd.carts.delete(cart.serverCartId!);
       return edit.end('givenUp');
@@ -127,7 +127,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'comes too late, which the back end doesn’t hear',
+    'comes too late, even if the back end can’t be notified',
     ({ backEnd, edit }) => {
       backEnd.failing['cancelEdit'] = [500];
       return edit.end('tooLate');
@@ -135,11 +135,11 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'closes with its dialog, in which another product was tried',
+    'ends with its dialog, without what was added in the dialog',
     ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.end('closed')),
     { [RICE]: 10 },
   ],
-])('the shopper goes on with the cart from before when the edit %s', async (_name, end, amounts) => {
+])('brings back the shopper’s own cart when an edit %s', async (_name, end, amounts) => {
   const device = await start();
   await device.edit.open(4);
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
@@ -148,7 +148,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
-it('no cart keeps the products of an order whose edit ends unheard', async () => {
+it('brings back the own cart and deletes the order’s if the request to end an edit gets no response', async () => {
   const device = await start();
   await device.edit.open(4);
   await device.settled();
@@ -158,7 +158,7 @@ it('no cart keeps the products of an order whose edit ends unheard', async () =>
   expect([...device.backEnd.carts.keys()]).toEqual([7]);
 });
 
-it('nor does the order’s cart take the place of one that was ordered meanwhile', async () => {
+it('the cart is empty after an edit if another device has ordered the shopper’s own cart meanwhile', async () => {
   const device = await start();
   await device.edit.open(4);
   await device.settled();
@@ -169,7 +169,7 @@ it('nor does the order’s cart take the place of one that was ordered meanwhile
   expect([...device.backEnd.carts.values()].flatMap(({ amounts }) => Object.keys(amounts))).toEqual([]);
 });
 
-it('an edit stays on when the back end can’t be told that it is given up', async () => {
+it('an edit goes on if the back end refuses to end it', async () => {
   const device = await start();
   await device.edit.open(4);
   device.backEnd.failing['cancelEdit'] = [409];
@@ -179,12 +179,21 @@ it('an edit stays on when the back end can’t be told that it is given up', asy
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['is refused', { reopen: [409] }, { [RICE]: 10 }],
-  ['is never answered', { reopen: [-1] }, { [RICE]: 10 }],
-  ['can’t be read', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
-  // It is on then, though nobody heard of it.
-  ['is neither answered nor ended', { reopen: [-1], cancelEdit: [500] }, { [MILK]: 2, [BREAD]: 1 }, 4],
-])('an order that is to be edited and %s', async (_name, failing, amounts, editOrderId) => {
+  ['is refused brings back the own cart', { reopen: [409] }, { [RICE]: 10 }],
+  ['gets no response brings back the own cart', { reopen: [-1] }, { [RICE]: 10 }],
+  [
+    'succeeds, but whose order can’t be loaded, brings back the own cart',
+    { 'users/:uid/orders/4': [0, 500] },
+    { [RICE]: 10 },
+  ],
+  // The back end has begun the edit, although its response was lost.
+  [
+    'gets no response, and can’t be cancelled, goes on as an edit',
+    { reopen: [-1], cancelEdit: [500] },
+    { [MILK]: 2, [BREAD]: 1 },
+    4,
+  ],
+])('a request to edit an order that %s', async (_name, failing, amounts, editOrderId) => {
   const device = await start();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.offer(device.backEnd.order)).rejects.toBeDefined();
@@ -194,9 +203,9 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
 
 it.each<[name: string, left: Amounts]>([
   ['nothing', {}],
-  ['others', { [APPLES]: 1 }],
-  ['the same, be it as much', { [MILK]: 2, [BREAD]: 1 }],
-])('after an edit that ends elsewhere, the cart has what was put in since: %s', async (_name, left) => {
+  ['a product that the order didn’t have', { [APPLES]: 1 }],
+  ['the products of the order in the same quantities', { [MILK]: 2, [BREAD]: 1 }],
+])('keeps what another device has put into the cart after it ended the edit: %s', async (_name, left) => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: left });
@@ -206,7 +215,7 @@ it.each<[name: string, left: Amounts]>([
   expect(await device.settled()).toEqual({ amounts: left, said });
 });
 
-it('what is put in while an edit ends elsewhere stays', async () => {
+it('products that are added while another device ends the edit stay in the cart', async () => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: {} });
@@ -215,12 +224,12 @@ it('what is put in while an edit ends elsewhere stays', async () => {
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
-it('who gives up an edit that has just ended elsewhere keeps what is there for the next order', async () => {
+it('giving up an edit that another device has just ended keeps the products for the next order', async () => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
   const isHeard = device.events.next('cart.editOrderId.change');
-  // The edit is followed only once the cart is at rest.
+  // This device reacts to the end of the edit only once no more cart requests are in progress.
   for (let times = 0; times < 2; times++) void device.cart.init();
   await isHeard;
   await device.edit.end('givenUp');
@@ -228,9 +237,9 @@ it('who gives up an edit that has just ended elsewhere keeps what is there for t
 });
 
 it.each([
-  ['asked for while an edit ends elsewhere', 0],
-  ['asked for then, with more requests after that,', 2],
-])('less of a product that is %s isn’t left for the next order', async (_name, requests) => {
+  ['without further requests', 0],
+  ['with further requests after that', 2],
+])('a product reduced while another device ends the edit leaves the cart, %s', async (_name, requests) => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -241,9 +250,9 @@ it.each([
 });
 
 it.each([
-  ['ends', -2],
-  ['goes on', 500],
-])('what stays apart from another device’s edit does so after a reload, whether that %s', async (_name, status) => {
+  ['gets no response', -2],
+  ['fails', 500],
+])('declining another device’s edit lasts after a reload, if the request to end it %s', async (_name, status) => {
   const first = await start();
   const { backEnd } = first;
   first.answers.push(false);
@@ -259,7 +268,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('whoever stays apart from another device’s edit and then edits that order finds its products, not their own', async () => {
+it('editing an order after declining another device’s edit of it shows the order’s products, not the shopper’s own', async () => {
   const device = await start();
   const { backEnd, cart, edit } = device;
   device.answers.push(false);
@@ -273,7 +282,7 @@ it('whoever stays apart from another device’s edit and then edits that order f
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('what a guest puts in after an edit broke off with the login stays after the next one', async () => {
+it('what a guest adds after the login has expired during an edit stays in the cart after the next login', async () => {
   const first = await start();
   const { backEnd } = first;
   await first.edit.open(4);
@@ -297,7 +306,7 @@ it('what a guest puts in after an edit broke off with the login stays after the 
   expect(await device.settled()).toMatchObject({ amounts: { [APPLES]: 1 } });
 });
 
-it('whoever begins to edit an order that another device has in edit hears at once when it can’t be read', async () => {
+it('beginning to edit an order that another device is editing fails at once if the order can’t be loaded', async () => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 } });
   device.backEnd.failing['users/:uid/orders/4'] = [500];
   editElsewhere(device);
@@ -305,10 +314,10 @@ it('whoever begins to edit an order that another device has in edit hears at onc
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  ['gave it up', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['began it, and the cart from before was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  ['gave up an edit', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['began an edit, if its own cart was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'began it, and the cart from before is still there',
+    'began an edit, and adds it to its own cart',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -316,7 +325,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('a cart that was filled after an edit stays when a device opens that %s', async (_name, note, carts, amounts) => {
+])('a starting device keeps what was added to the cart since it %s', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');
@@ -327,9 +336,9 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 });
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
-  ['begins', ({ edit }) => edit.open(4)],
-  ['is offered', ({ backEnd, edit }) => edit.offer(backEnd.order)],
-])('what another device puts into the empty cart as an edit %s is there after it', async (_how, begin) => {
+  ['without a question', ({ edit }) => edit.open(4)],
+  ['after a question', ({ backEnd, edit }) => edit.offer(backEnd.order)],
+])('what another device adds to the own cart after an edit began %s is there after the edit', async (_how, begin) => {
   const device = await start({ amounts: {} });
   await begin(device);
   device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
@@ -338,7 +347,7 @@ it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<
   expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
 });
 
-it('what the shopper gives up for an edit doesn’t come back, unlike what others put in meanwhile', async () => {
+it('what the shopper has agreed to lose for an edit doesn’t come back, but what another device has added does', async () => {
   const device = await start();
   const { carts, order } = device.backEnd;
   await device.edit.offer(order);
@@ -350,9 +359,9 @@ it('what the shopper gives up for an edit doesn’t come back, unlike what other
 });
 
 it.each<[how: string, answers: number[]]>([
-  ['ends', []],
-  ['ends unheard', [-1]],
-])('what is put in while an edit %s is for the next order', async (_how, answers) => {
+  ['gets a response', []],
+  ['gets no response', [-1]],
+])('what is added during the request to end an edit stays for the next order, if it %s', async (_how, answers) => {
   const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   await device.edit.open(4);
   await device.settled();
@@ -367,7 +376,7 @@ it.each<[how: string, answers: number[]]>([
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 3 }, said: [] });
 });
 
-it('what is put in while an edit begins stays when that is given up', async () => {
+it('what is added while an edit begins stays in the cart when the edit is given up', async () => {
   const device = await start();
   const { backEnd, cart, edit } = device;
   const { answer } = backEnd;
@@ -383,7 +392,7 @@ it('what is put in while an edit begins stays when that is given up', async () =
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('an order on its way into the cart gets there after a reload', async () => {
+it('a reload while an edit begins still puts the order’s products into the cart', async () => {
   const first = await start({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
   void first.edit.open(4);
@@ -396,7 +405,7 @@ it('an order on its way into the cart gets there after a reload', async () => {
   );
 });
 
-it('who has taken all products out of an order finds none of them after a reload', async () => {
+it('the order being edited stays empty after a reload if the shopper has removed all its products', async () => {
   const first = await start();
   await first.edit.open(4);
   await first.cart.clear();
@@ -407,9 +416,9 @@ it('who has taken all products out of an order finds none of them after a reload
 });
 
 it.each([
-  ['is packed already', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
-  ['is gone', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],
-])('an order that was in edit before a reload and %s isn’t ordered a second time', async (_name, change, said) => {
+  ['the store is collecting', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
+  ['no longer exists', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],
+])('a reload during an edit empties the cart of an order that %s', async (_name, change, said) => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   localStorage.setItem('serverCartId', '7');
@@ -419,7 +428,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('an edit that another tab ends while this one starts costs nothing of the cart from before', async () => {
+it('the shopper’s own cart stays complete if another tab ends an edit while this tab starts', async () => {
   changeNote({ orderId: 4, ownCartId: 7 });
   const starting = start();
   changeNote({ ownCartId: undefined });
@@ -427,7 +436,7 @@ it('an edit that another tab ends while this one starts costs nothing of the car
   expect(await (await starting).settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('the cart isn’t touched as long as nobody knows whether it has become an order', async () => {
+it('an edit can’t begin, and the cart stays as it is, while it is unknown whether the cart was ordered', async () => {
   const device = await start();
   Object.assign(TestBed.inject(OrderAttempt), { isFree: async () => false });
   await expect(device.edit.open(4)).rejects.toBeUndefined();

@@ -18,98 +18,108 @@ import { changeNote, editNote, isNoted, isUnfinished, takeOldNote } from './edit
 import type { EditEntry } from './edit-entry';
 
 /**
- * A placed order is edited in the server's cart. This knows which order that is; `offer` and `open` begin an edit, `end`
- * ends it. `EditEntry` asks the shopper and leads to the cart, `CartSwap` puts the order in the place of the shopper's own
- * cart and brings that back. Both are fetched when they are needed.
+ * Knows which placed order is being edited. Its lines are in the server's cart during the edit. `offer` and `open`
+ * begin an edit, `end` ends it. `EditEntry` asks the shopper and opens the cart. `CartSwap` puts the order in the place
+ * of the shopper's own cart, and restores that afterwards. Both are loaded when they are first needed.
  *
- * Another device may begin or end an edit in the same cart, of which the cart's answers tell: `mayJoin` is asked before such
- * an answer is taken, `follow` does what comes of it. `docs/cart-sync.md` says what that is, and what is promised.
+ * Another device may begin or end an edit in the same cart, which this device notices in the responses to its cart
+ * requests. `mayJoin` decides whether this device joins such an edit, and `follow` updates this device.
+ * `docs/cart-sync.md` lists the cases.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderEdit {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** The order as it was placed, once the cart edits it and it is read. */
+  /** The order being edited, as it was placed. Null until the cart edits it and the order is loaded. */
   order: Order | null = null;
-  /** With what it was changed, until its edit has ended. */
+  /** The attempt that has changed the order at the back end. Set until the edit has ended. */
   sent?: Attempt;
-  /** An edit is beginning, from the shopper's tap until the order is in the cart. */
+  /** Set while an edit is beginning: from the shopper's tap until the order is in the cart. */
   private entering?: Promise<void>;
-  /** What the cart says of an edit is being found out. */
+  /** Set while `follow` handles an edit that has begun or ended according to the cart. */
   private following?: Promise<void>;
-  /** The order whose edit the shopper has left right after a start, when the cart had yet to say that it is on. */
+  /** Id of an order whose edit the shopper has left right after a start, before the cart was read. See `leave`. */
   leftId?: number;
-  /** That edit is ending. */
+  /** Set while `leave` is ending that edit. */
   private leaving?: Promise<unknown>;
   /**
-   * It is for this tab to bring the shopper's own cart back: the last page was closed halfway, or they are in the store. In
-   * other tabs an edit may be on meanwhile, so what the device remembers doesn't say it.
+   * Whether this tab has to bring back the shopper's own cart, because the page was closed during an edit, or because
+   * the shopper is in the store. The stored note can't tell, because an edit may be on in another tab.
    */
   owesOwnCart: boolean;
-  /** The cart has been in step with the server since the start. */
+  /** Whether the cart has been synchronised with the server since the start or the last login. */
   private isSynchronised = false;
 
   constructor() {
     takeOldNote();
-    // Their login has expired: the back end offers that cart to who logs in again.
+    // The login has expired during an edit. The back end offers the own cart when the shopper logs in again.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
     this.owesOwnCart = isUnfinished();
-    // Another tab may see to it.
+    // Another tab may have brought the own cart back.
     addEventListener('storage', () => (this.owesOwnCart &&= isUnfinished()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
-    // The cart is read anew after a login, and may turn out to be in the middle of an edit.
+    // The cart is read again after a login, and may turn out to hold an order that is being edited.
     this.events.on('login', () => (this.isSynchronised = false));
     this.events.on('logout', () => {
       this.order = null;
       changeNote({ ownCartId: undefined });
-      // The device is still in the order's area.
+      // The device may still be set to the order's branch and area, and has to return to the shopper's.
       this.owesOwnCart = isUnfinished();
     });
     whenOld(async () => this.order && (await this.lookAgain(this.order)));
   }
 
-  /** From the moment at which the shopper wants to edit an order. */
+  /** Whether an order is being edited, or is about to be because the shopper has tapped “Edit order”. */
   get isOn(): boolean {
     return !!(this.entering || this.orderId);
   }
 
-  /** After a reload the cart knows of the edit before the order is read. */
+  /** Id of the order being edited. After a reload, the cart knows it before the order is loaded. */
   get orderId(): number | undefined {
     return this.order?.id ?? this.cart.editOrderId ?? undefined;
   }
 
-  /** The cart edits an order that has yet to be read, or did so before a reload and hasn't said yet whether it still does. */
+  /**
+   * Whether the order being edited isn't loaded yet. Also true after a reload during an edit, until the cart has been
+   * read and says whether the edit is still on.
+   */
   get isComing(): boolean {
     return !this.order && (!!this.cart.editOrderId || (!this.isSynchronised && isNoted()));
   }
 
-  /** Nothing can be ordered meanwhile. */
+  /** Whether the order being edited is being loaded. The shopper can't order anything until that is done. */
   get isBeingRead(): boolean {
     return this.isComing && !!this.following;
   }
 
-  /** Whether the order is in edit. The cart has to agree: it hears first when another device ends the edit. */
+  /**
+   * Whether this order is being edited. The cart has to agree, because it is updated first if another device ends the
+   * edit.
+   */
   holds({ id }: Order): boolean {
     return id === this.order?.id && id === this.cart.editOrderId;
   }
 
-  /** The slot to which the order is to move. */
+  /** The new slot that the shopper has chosen for the order being edited, if any. */
   get slot(): NewTimeSlot | null {
     return (this.order && editNote().slot) ?? null;
   }
 
-  /** Asks whether to edit a placed order, and puts it into the cart. Rejects when the shopper decides against it. */
+  /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
   offer(order: Order): Promise<void> {
     return this.enter(entry => entry.ask(order));
   }
 
-  /** The same without asking. Should the app start anew in the order's branch, the cart opens with those parameters. */
+  /**
+   * Begins to edit an order without asking, and opens the cart. If the app reloads for the order's branch, the cart
+   * opens with the parameters `paramsAnew`.
+   */
   open(orderId: number, paramsAnew?: RawParams): Promise<void> {
     return this.enter(entry => entry.enable(orderId, paramsAnew));
   }
 
-  /** What is packed in the store gets a cart of its own, as long as that is wanted. */
+  /** Switches to a separate cart for what the shopper packs in the store, unless `isWanted` returns false by then. */
   async enterStore(isWanted?: () => boolean): Promise<void> {
     await (await this.carts()).enterStore(isWanted);
   }
@@ -118,7 +128,9 @@ export class OrderEdit {
     await (await this.entry()).lookAgain(order);
   }
 
-  /** Ends an edit once the cart has told of it, unless the shopper wants it again by then. */
+  /**
+   * Calls `end` for an edit as soon as the cart has been read, unless the shopper begins to edit an order before that.
+   */
   async leave(orderId: number, end: () => Promise<void>): Promise<void> {
     this.leftId = orderId;
     await this.find();
@@ -129,7 +141,8 @@ export class OrderEdit {
   private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     this.leftId = undefined;
     const entry = async () => {
-      // The cart may edit an order already, which is being read. What begins to be read from now on waits for this.
+      // The order that the cart already edits may still be loading. A later call of `follow` waits for this edit
+      // instead.
       await Promise.all([quietly(this.following), this.leaving]);
       return insistAloud(this.injector, () => this.entry());
     };
@@ -138,33 +151,36 @@ export class OrderEdit {
       .finally(() => (this.entering = undefined)));
   }
 
-  /** The shopper goes on with the cart from before. */
+  /** Ends the edit, and brings back the shopper's own cart. */
   async end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
     await (await this.carts()).end(how, apiOptions);
   }
 
-  /** Follows what the cart says of an edit: that it was on before a reload, or has ended elsewhere. */
+  /** Checks after each response for the cart whether an edit was on before a reload, or has ended elsewhere. */
   watch(): void {
     this.events.on('cart.update.complete', () => void quietly(this.follow()));
   }
 
-  /** Another device edits an order in the server's cart: answers whether this one joins. */
+  /**
+   * Returns whether this device joins an edit that another device or tab has begun in the server's cart. First puts
+   * back the lines `taken`: the server has removed them because they are no longer sold, but the order has them.
+   */
   async mayJoin(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
     if (taken.length) await (await this.entry()).putBack(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
-    // There is nothing to ask when the shopper is about to edit an order here, or did so before a reload.
+    // Don't ask a shopper who is just beginning an edit on this device, or who may have begun it before a reload.
     const isOurs = !!this.entering || !this.isSynchronised;
     const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
     if (this.isLoggedIn && (!isMeant || this.cart.isApart)) return (await this.entry()).mayJoin(orderId);
-    // What was put in here before isn't for the order.
+    // This tab's lines were added before it knew of the edit in the other tab, so they don't belong to the order.
     if (isOfOtherTab) changeNote({ early: { ...early, ...quantitiesIn(this.cart) } });
     return true;
   }
 
   /**
-   * Sees to an edit that has begun or ended, as the cart says. Answers whether there was one: what the shopper wanted
-   * before was meant for another cart then. Fails when that can't be done.
+   * Handles an edit that has begun or ended according to the cart. Returns true if there was one. The caller should
+   * stop then, because the shopper's tap was meant for a different cart. Rejects if the edit can't be handled.
    */
   async catchUp(): Promise<boolean> {
     if (!this.isBehind) return false;
@@ -173,7 +189,7 @@ export class OrderEdit {
     return true;
   }
 
-  /** The order that the cart edits. After a start it is known only once the cart has been read. */
+  /** Returns the order being edited. After a start, waits until the cart has been read. */
   async find(): Promise<Order | null> {
     if (!this.order && !this.isSynchronised) await this.events.next('cart.update.complete');
     await quietly(this.follow());
@@ -185,22 +201,27 @@ export class OrderEdit {
   }
 
   private async followCart(): Promise<void> {
-    // What the cart said may be over by then.
+    // If the edit that is beginning fails, what the cart says of an edit may be out of date, so read the cart again.
     await this.entering?.catch(() => this.cart.init());
     while (this.isBehind) await (await this.entry()).follow();
   }
 
-  /** The shop's cart is for something else, or was so until now. */
+  /** Whether the shopper's own cart is still set aside, because of an edit or because the shopper is in the store. */
   get isOwnCartAside(): boolean {
     return !!editNote().ownCartId;
   }
 
-  /** The edit has ended, or the shopper has left the store, and their own cart has yet to come back. */
+  /**
+   * Whether the shopper's own cart has yet to be brought back, now that the edit is over or the shopper has left the
+   * store.
+   */
   get isOwnCartDue(): boolean {
     return this.owesOwnCart && !this.orderId && !this.isInStore && this.cart.isInStep;
   }
 
-  /** The shopper orders what is packed in the store. Whoever turns to something else has their own cart for that. */
+  /**
+   * Whether the shopper is ordering what they packed in the store. On all other screens, they get their own cart back.
+   */
   private get isInStore(): boolean {
     const destination = this.injector.get(Destination);
     const isFor = isPaying(destination) || destination.isFor('app.pickAngGo');
@@ -209,7 +230,8 @@ export class OrderEdit {
 
   private get isBehind(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
-    // Also when the login ended meanwhile: what a guest puts in after that stays.
+    // `isOwnCartDue` counts for guests, too, because their login may have expired during an edit. Otherwise, what they
+    // add now would be lost at the next login.
     return (isOther && this.isLoggedIn) || this.isOwnCartDue;
   }
 

@@ -15,7 +15,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('the cart from before comes back as it is when the app finds it by itself while it is being looked for', async () => {
+it('the own cart comes back unchanged after an edit, even if another request has already switched to it', async () => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
@@ -38,7 +38,7 @@ it('the cart from before comes back as it is when the app finds it by itself whi
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
-it('another device’s edit of the order that was just changed isn’t taken for the shopper’s own cart', async () => {
+it('after an edit, a cart in which another device edits the same order isn’t taken for the shopper’s own', async () => {
   const device = await start();
   const { backEnd, cart, edit } = device;
   const { answer } = backEnd;
@@ -60,14 +60,14 @@ it('another device’s edit of the order that was just changed isn’t taken for
   expect(backEnd.carts.get(99)).toEqual(others);
 });
 
-it('the cart for the week waits while the shopper orders what is packed in the store', async () => {
+it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on other screens', async () => {
   const device = await start();
   const { cart, edit, state } = device;
   sessionStorage.setItem('zentaroScannedCart', '1007');
   state.includes.mockReturnValue(true);
   await edit.enterStore();
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
-  // The shopper looks for something else.
+  // The shopper leaves Pick & Go for another screen.
   state.includes.mockReturnValue(false);
   await cart.addLine({ product: product(APPLES), quantity: 1 });
   const amounts = { [RICE]: 10, [APPLES]: 1 };
@@ -77,7 +77,7 @@ it('the cart for the week waits while the shopper orders what is packed in the s
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('what somebody has put in since their first Pick & Go isn’t taken for what they pack in the store', async () => {
+it('a second Pick & Go begins with an empty cart, even if the shopper had no cart before the first one', async () => {
   const device = openDevice(new BackEnd());
   const { cart, edit, state } = device;
   await device.inStep();
@@ -95,7 +95,7 @@ it('what somebody has put in since their first Pick & Go isn’t taken for what 
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
 });
 
-it('after Pick & Go the shopper is where they were before, though another tab has gone back there meanwhile', async () => {
+it('after Pick & Go, the shopper returns to their own area, even if another tab has already done so', async () => {
   const { edit, events, settled, state } = await start();
   const place = TestBed.inject(ShopperPlace);
   const goBack = vi.spyOn(place, 'goBack');
@@ -106,7 +106,7 @@ it('after Pick & Go the shopper is where they were before, though another tab ha
   Object.assign(place, { now: { areaId: 108 } });
   changeNote({ isInStore: undefined, ownCartId: undefined, ownPlace: undefined });
   dispatchEvent(new StorageEvent('storage'));
-  // With the next step of the checkout.
+  // The next step of the checkout calls this again.
   await edit.enterStore();
   state.includes.mockReturnValue(false);
   events.emit('cart.update.complete', {});
@@ -114,11 +114,11 @@ it('after Pick & Go the shopper is where they were before, though another tab ha
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('whose login expires during an edit is led back to where they were before', async () => {
+it('if the login expires during an edit, the app returns to the shopper’s own branch and area', async () => {
   const { backEnd, edit, settled } = await start();
   await edit.open(4);
   await settled();
-  // What the device forgets then. A guest has no cart.
+  // An expired login clears the device like this. A guest has no cart.
   onDevice.clear(onDevice.keysOf('place', 'returning'));
   backEnd.carts.clear();
   TestBed.resetTestingModule();
@@ -127,7 +127,7 @@ it('whose login expires during an edit is led back to where they were before', a
   await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
-it('what another tab has put in before it knew of the edit stays when that is given up', async () => {
+it('giving up an edit keeps what another tab had added before it knew of the edit', async () => {
   const device = await start();
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -145,7 +145,7 @@ it('what another tab has put in before it knew of the edit stays when that is gi
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
-it('one more of an order’s product, put in while its edit begins, is the shopper’s when that is given up', async () => {
+it('giving up an edit keeps one more of an order’s product if that was added while the edit began', async () => {
   const device = await start();
   const { backEnd, cart, edit } = device;
   const { answer } = backEnd;
@@ -159,7 +159,7 @@ it('one more of an order’s product, put in while its edit begins, is the shopp
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
 });
 
-it('a tab goes on with what another one edits, and asks nothing', async () => {
+it('a tab joins the edit of another tab without a question', async () => {
   const device = await start({ amounts: {} });
   const amounts = { [MILK]: 2, [BREAD]: 1 };
   changeNote({ orderId: 4 });
@@ -168,7 +168,7 @@ it('a tab goes on with what another one edits, and asks nothing', async () => {
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('a tab notes what it has put in before another one began to edit an order', async () => {
+it('a tab that joins the edit of another tab notes what it had added to the cart before', async () => {
   const { cart, edit } = await start({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
@@ -176,9 +176,9 @@ it('a tab notes what it has put in before another one began to edit an order', a
 });
 
 it.each([
-  ['that in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['none in which another device edits the same one', 99, { [APPLES]: 1 }],
-])('the next cart of who has just ordered is %s', async (_, id, amounts) => {
+  ['the cart in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['a new cart, and not the one in which another device edits an order', 99, { [APPLES]: 1 }],
+])('after the own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await start();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -188,7 +188,7 @@ it.each([
   expect((await settled()).amounts).toEqual(amounts);
 });
 
-it('who agrees that an edit clears the cart doesn’t lose what another device puts in meanwhile', async () => {
+it('an edit that clears the own cart keeps what another device adds to that cart meanwhile', async () => {
   const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -202,7 +202,7 @@ it('who agrees that an edit clears the cart doesn’t lose what another device p
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
-it('who agrees that an edit clears the cart asks for none when another device has ordered it meanwhile', async () => {
+it('an edit that clears the own cart sends no request without a cart id if another device has ordered that cart', async () => {
   const device = await start();
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -218,7 +218,7 @@ it('who agrees that an edit clears the cart asks for none when another device ha
   expect(asked.filter(url => url.endsWith('undefined'))).toEqual([]);
 });
 
-it('a tab says no longer than it is so that an order is in edit', async () => {
+it('the alert that an order is being edited closes when the edit ends elsewhere', async () => {
   const { backEnd, cart, events } = await start({ amounts: {} });
   TestBed.inject(Config).preventDialogsOnLoad = false;
   const isClosed = vi.fn();
@@ -228,7 +228,7 @@ it('a tab says no longer than it is so that an order is in edit', async () => {
     void cart.init();
     await vi.waitFor(() => expect(cart.editOrderId).toBe(editOrderId ?? null));
   };
-  // As at its start.
+  // After a login, as after a start, the tab doesn't know yet whether an order is being edited.
   events.emit('login');
   await look({ [MILK]: 2, [BREAD]: 1 }, 4);
   expect(isClosed).not.toHaveBeenCalled();
@@ -236,7 +236,7 @@ it('a tab says no longer than it is so that an order is in edit', async () => {
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
 
-it('an order that another device has updated since its edit began is known for that after a reload', async () => {
+it('after a reload during an edit, the order has its old cart id, although another device has updated it', async () => {
   const { backEnd, edit, settled } = await start();
   backEnd.order.cartId = 3;
   await edit.open(4);
@@ -247,7 +247,7 @@ it('an order that another device has updated since its edit began is known for t
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
 });
 
-it('what was noted of an edit that has ended elsewhere says nothing about the next one of that order', async () => {
+it('an edit ignores what was noted about an earlier edit of the same order in another cart', async () => {
   const backEnd = new BackEnd();
   backEnd.order.cartId = 9;
   backEnd.carts.set(12, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -257,7 +257,7 @@ it('what was noted of an edit that has ended elsewhere says nothing about the ne
   expect(editNote().early).toBeUndefined();
 });
 
-it('what the shopper has agreed to lose is gone before the app starts anew in the order’s branch', async () => {
+it('what the shopper has agreed to lose is removed before the app reloads in the order’s branch', async () => {
   const device = await start();
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -272,7 +272,7 @@ it('what the shopper has agreed to lose is gone before the app starts anew in th
   expect(left).toHaveBeenCalledWith({});
 });
 
-it('who wants an order again while its edit ends has it in edit, also where the cart says meanwhile that it is over', async () => {
+it('an order can be edited again while its last edit is still ending', async () => {
   const { backEnd, ...first } = await start();
   await first.edit.open(4);
   await first.settled();
@@ -291,7 +291,7 @@ it('who wants an order again while its edit ends has it in edit, also where the 
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
-it('who leaves an edit before the cart has told of it keeps what they put in meanwhile', async () => {
+it('leaving an edit right after a reload, before the cart was read, keeps what the shopper adds meanwhile', async () => {
   const { backEnd, ...first } = await start();
   await first.edit.open(4);
   await first.settled();

@@ -16,8 +16,9 @@ import { succeeds } from '../../frame/succeeds';
 import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
- * The shopper's own cart, while the shop's cart is for something else: a placed order that is edited, or what is packed in
- * the store. It stays with the server, and comes back together with the branch, the area and the way to deliver.
+ * Sets the shopper's own cart aside while the app uses another cart: for an order being edited, or for what the shopper
+ * packs in the store. The own cart stays at the server. It comes back together with the shopper's branch, area and
+ * delivery mode.
  */
 @Injectable({ providedIn: 'root' })
 export class OwnCart {
@@ -29,37 +30,40 @@ export class OwnCart {
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
 
-  /** The next cart is for what is noted. */
+  /** Sets the shopper's own cart aside. The next cart is for the edit or the store visit that `note` describes. */
   setAside(note: EditNote): void {
     const { ownCartId = this.cart.serverCartId, ownPlace = this.place.now } = editNote();
     replaceNote({ ...note, ownCartId, ownPlace });
     quietly(this.cart.clear(true));
   }
 
-  /** The shopper is about to be led elsewhere. */
+  /** Stores the shopper's branch, area and delivery mode, because the app is about to switch to those of an order. */
   notePlace(): void {
     changeNote({ ownPlace: editNote().ownPlace ?? this.place.now });
   }
 
   /**
-   * What is in the cart by now comes along, on top of what the own one has. If that isn't there any more, as another device
-   * has ordered it or merged it into this one, this is the shopper's own. Without `isFree` this one is left alone.
+   * Switches back to the shopper's own cart, and adds what is in the current one. If the own cart doesn't exist any
+   * more, because another device has ordered or merged it, the current cart becomes the shopper's own. If that may
+   * still edit an order (`isFree` is false), its products move to a new cart instead.
    */
   async bringBack(isFree = true): Promise<void> {
     await this.reading();
-    // Two tabs would both take along the same.
+    // Otherwise, two tabs would both add the current cart's products.
     await inOneTab('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
-      // The cart follows then, as the other branch may not sell what is in it.
+      // The app is about to reload in the shopper's branch. The cart comes back after that, because the order's branch
+      // may not sell what is in it.
       if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
       const isThere =
         !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.askOther(ownCartId)));
-      // Without a cart the app asks for the shopper's latest one meanwhile, which may be this.
+      // While the request was in progress, the app may have switched to the own cart by itself: if it has no cart, it
+      // asks for the shopper's latest one.
       if (isThere && ownCartId !== cart.serverCartId) {
         const more = notOrdered(cart);
-        // A wallet may still be paying for what is packed in the store.
+        // Don't delete the store's cart, because a wallet may still be paying for it.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
         const moved = quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
@@ -70,17 +74,23 @@ export class OwnCart {
     });
   }
 
-  /** In another branch the app starts anew: what has become of the order is read before that. */
+  /**
+   * If the app has to reload for the shopper's branch, waits until the shopper has closed the alerts that tell what has
+   * become of the order.
+   */
   private async reading(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
     while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
   }
 
-  /** The shopper doesn't want back what they have `seen` there. What others have put in since stays. */
+  /**
+   * Removes the lines that the shopper has `seen` from their own cart, because they have agreed to lose them. What
+   * other devices have added since then stays.
+   */
   async drop(seen: CartLine[]): Promise<void> {
     const { ownCartId } = editNote();
-    // Another device has ordered that cart meanwhile.
+    // There is no own cart any more if another device has ordered it meanwhile.
     if (!ownCartId) return;
     const { cart } = await this.server.askOther(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));

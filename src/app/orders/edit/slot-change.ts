@@ -7,8 +7,9 @@ import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
 /**
- * The slot to which the order in edit is to move. Until the order is updated or the edit given up it is kept on the device,
- * and the cart costs what an order in that slot costs. While the shopper looks at another one, it costs what that does.
+ * The new slot for the order being edited. It is stored on the device until the order is updated or the edit is given
+ * up, and the cart has the prices for this slot. While the shopper looks at yet another slot, the cart has the prices
+ * for that one.
  */
 @Injectable({ providedIn: 'root' })
 export class SlotChange {
@@ -17,12 +18,15 @@ export class SlotChange {
   private readonly fees = inject(Fees);
   private readonly globals = inject(UIRouterGlobals);
 
-  /** The order is being sent, or its payment looked after. */
+  /** Whether the changed order is being paid for or sent. */
   isUnderWay = false;
-  /** The back end has refused the order for its slot: others were quicker. */
+  /** Whether the back end has refused the change because the new slot is no longer available. */
   isGone = false;
 
-  /** Settles when the back end has priced the cart for it. */
+  /**
+   * Updates the cart's prices for a slot at which the shopper is looking. Settles when the back end has calculated
+   * them.
+   */
   async choose(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
     const { id, newFrom, newTo, newFromDisplay } = slot;
     const day = new Date(newFrom!);
@@ -41,12 +45,12 @@ export class SlotChange {
     await this.cart.save();
   }
 
-  /** What the cart costs is for a slot at which the shopper is looking. */
+  /** Whether the cart has the prices for a slot at which the shopper is only looking. */
   get isTried(): boolean {
     return !!editNote().triedSlot;
   }
 
-  /** The shopper wants the order in the slot that was chosen last, whatever still comes before it is sent. */
+  /** Makes the slot at which the shopper has looked last the order's new slot, even if the order can't be sent yet. */
   settle(): void {
     const { triedSlot } = editNote();
     if (!triedSlot) return;
@@ -54,7 +58,10 @@ export class SlotChange {
     this.isGone = false;
   }
 
-  /** Back in the cart, what was only looked at is given up: the slot from before holds, with what that costs. */
+  /**
+   * When the shopper is back in the cart, drops the slot at which they have only looked, or that is no longer
+   * available. The cart gets the prices for the slot that the order had before.
+   */
   async giveUp(): Promise<void> {
     const { cart, edit, globals } = this;
     const isDeciding = this.isUnderWay || globals.current.name !== 'app.cart' || globals.params['updateOrderV2'];

@@ -3,7 +3,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** An order is being edited on another device: answers whether this cart joins in. */
+/** Tells the shopper that another device is editing an order, and closes with whether this cart joins that edit. */
 @Component({
   selector: 'qv-update-order-dialog',
   imports: [QvDialog, TranslatePipe],

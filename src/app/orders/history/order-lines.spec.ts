@@ -12,13 +12,13 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-it('knows which kind of a product was chosen, however the line says it', () => {
+it('lacksProperty returns false if the line has the id of the chosen property, or the property itself', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
-it('lists a wish once, right before what the shop took for it, the delivery under no heading, and no advertising', () => {
+it('groups lines by category: free texts right before their substitutes, delivery without a heading, no advertising', () => {
   const lines = [
     line(1, { index: 3 }),
     line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
@@ -44,18 +44,28 @@ const sums = { totalAmount: 100, ebtSnapTaxSaved: 4, ebtWeightDeposit: 2, overal
 
 it.each<[string, Partial<Order>, number]>([
   ['a new order', { statusId: 1 }, 98],
-  ['one of which an aisle is packed', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
-  ['a delivered one', { statusId: 3 }, 91],
-  ['one that was charged in one go', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
-  ['a cancelled one', { statusId: 4 }, 98],
-])('says what %s costs', (_name, order, amount) => expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount));
+  ['a new order with a charged aisle', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
+  ['a delivered order', { statusId: 3 }, 91],
+  ['a delivered order that only has amountCharged', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
+  ['a cancelled order', { statusId: 4 }, 98],
+])('shownAmount of %s is $2', (_name, order, amount) => expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount));
 
 it.each<[string, Partial<Order>, object, string]>([
-  ['by the clock of the shop', {}, {}, '02/03/2026 22:00 - 23:30'],
-  ['within days', { deliveryTimeTypeId: 3, deliveryTimeDaysRange: 4 }, {}, '02/03/2026 + 4 business days'],
-  ['with only a start', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
-  ['for a pickup whole', { branchDeliveryTypeId: 2 }, { twoHourLaw: true }, '02/03/2026 22:00 - 23:30'],
-])('tells the slot %s', (_name, more, retailer, text) => {
+  ['the slot in the shop’s local time', {}, {}, '02/03/2026 22:00 - 23:30'],
+  [
+    'the number of business days for a delivery within days',
+    { deliveryTimeTypeId: 3, deliveryTimeDaysRange: 4 },
+    {},
+    '02/03/2026 + 4 business days',
+  ],
+  ['only the start of a delivery’s slot under the twoHourLaw', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
+  [
+    'start and end of a pickup’s slot even under the twoHourLaw',
+    { branchDeliveryTypeId: 2 },
+    { twoHourLaw: true },
+    '02/03/2026 22:00 - 23:30',
+  ],
+])('shortSlotText returns %s', (_name, more, retailer, text) => {
   useDisplay({ ...display, retailer });
   const order: Partial<Order> = {
     branchDeliveryTypeId: 1,
@@ -71,11 +81,11 @@ it.each([
   ['to the door', 1, true],
   ['to a pickup point', 2, false],
   ['from a cart that was filled in the store', 3, true],
-] as const)('what comes %s', (_name, branchDeliveryTypeId, isBrought) =>
+] as const)('isDelivered returns $2 for an order that comes %s', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivered({ branchDeliveryTypeId })).toBe(isBrought),
 );
 
-it('charges a card for an order, unless that was cancelled', () => {
+it('shows the credit card charge, unless the order was cancelled', () => {
   useDisplay({ ...display, retailer: {} });
   const order = { id: 1, paymentData: { mainPayment: { paymentMethodId: 2, initialAmount: 98 } } } as Order;
   const charged = [1, 4].map(statusId =>
@@ -84,7 +94,7 @@ it('charges a card for an order, unless that was cancelled', () => {
   expect(charged).toEqual([[{ label: 'Credit card charge', value: '98.00' }], []]);
 });
 
-it('tells of an EBT card what was reserved, and what went back only once the amount is final', () => {
+it('shows what was reserved on an EBT card, and refunds only once the final amount is known', () => {
   useDisplay({ ...display, retailer: {} });
   const order: Order = {
     id: 1,

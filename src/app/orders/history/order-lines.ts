@@ -8,10 +8,10 @@ import { markStock } from '../../cart/stock';
 import { LINE_STATUS } from '../enums';
 import type { OrderLine } from '../types';
 
-/** A line as the screens of an order list it. */
+/** An order's line as the order screens list it, with marks for products that are out of stock. */
 export type ListedLine = OrderLine & Pick<CartLine, 'isProductOutOfStock' | 'isNeedToShowOutOfStockLabel'>;
 
-/** The lines of a category, by its name in the shopper's language. */
+/** The lines of a category. Its name is in the shopper's language. */
 export interface LineGroup {
   readonly name: string;
   lines: ListedLine[];
@@ -20,11 +20,14 @@ export interface LineGroup {
 const { COUPON, MARKETING, PRODUCT } = CART_LINE_TYPES;
 const COUPONS = 'Coupons';
 
-/** A product that came into the order when it was edited. */
+/** Whether the line is a product that was added after the order had been placed. */
 export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, substituteId }: OrderLine): boolean =>
   type === PRODUCT && !originalPrice && !originalTotalPrice && !substituteId;
 
-/** An order's lines by category. A free text that something else stands in for comes with that, and only there. */
+/**
+ * Groups an order's lines by category. If the store has chosen a product for a free text, the free text is listed only
+ * once, right before that product.
+ */
 export function groupLines(lines: OrderLine[]): LineGroup[] {
   const shown: ListedLine[] = lines.filter(({ type }) => type !== MARKETING);
   const texts = new Map(shown.filter(({ isPseudo }) => isPseudo).map(line => [line.id, line]));
@@ -42,12 +45,13 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
     group.push({ line, index });
   }
   markStock(shown);
-  // What has no category, such as the delivery, would stand under the heading of another.
+  // Groups without a name, such as that of the delivery fee, come first. Further down, their lines would seem to belong
+  // to the category above them.
   const inOrder = [...groups].toSorted(([one], [other]) => Number(!!one) - Number(!!other));
   return inOrder.map(([categoryName, group]) => {
     const lines = group.toSorted((a, b) => b.index - a.index).map(({ line }) => line);
     const named = lines.find(ownCategoryName);
-    // The shopper may read another language by now.
+    // `name` is a getter, because the shopper may switch to another language.
     return {
       lines,
       get name() {
@@ -57,31 +61,36 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
   });
 }
 
-/** Orders name a category in one language, products in all. */
+/**
+ * Returns the name of the line's category in the shopper's language. The order has this name in one language only, so
+ * it is taken from the product.
+ */
 function ownCategoryName({ product, categoryId }: OrderLine): string {
   const categories = product?.family?.categoriesPaths?.flat() ?? [];
   return name(categories.find(({ id }) => id === categoryId)?.names);
 }
 
-/** How an order's line was sold, where its product is sold by the unit and by weight. */
+/** Returns how an order's line was sold, if its product is sold both by the unit and by weight. */
 export function soldByOf({ product, weighableProductUnits }: OrderLine): SoldBy | undefined {
   if (!product || !isUnitsWeighable(product)) return undefined;
   return weighableProductUnits ? 'Unit' : 'Weight';
 }
 
-/** Products that the shopper gets; what stands in for another isn't one more. */
+/**
+ * Counts the products that the shopper gets. A substitute isn't counted in addition to the product that it replaces.
+ */
 export const countItems = (lines: OrderLine[]): number =>
   lines.filter(({ type, status, substitute }) => type === PRODUCT && status !== LINE_STATUS.MISSING && !substitute)
     .length;
 
-/** The store has changed the order since it was placed. */
+/** Whether the store has changed the order since it was placed. */
 export const hasOriginalPrices = (lines: OrderLine[]): boolean =>
   lines.some(({ originalPrice, originalTotalPrice }) => !!originalPrice && !!originalTotalPrice);
 
-/** Which one was chosen of a product that comes in several kinds. */
+/** Returns the id of the property value that was chosen for the product, such as “sliced”. */
 export const propertyOf = (line: OrderLine): number | undefined =>
   line.productPropertyValueId ?? line.productPropertyValue?.id;
 
-/** Of the products that come in several kinds, those for which none was chosen. */
+/** Whether the product has properties to choose from, but none was chosen. */
 export const lacksProperty = (line: OrderLine): boolean =>
   !!line.product?.productProperties?.length && !propertyOf(line);

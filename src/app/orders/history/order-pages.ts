@@ -11,13 +11,13 @@ interface OrderPage {
 export class OrderPages extends ListPages<Order, OrderPage> {
   constructor(private readonly getOrders: (start: number, max: number) => Promise<Order[]>) {
     super(async start => {
-      // What is no list fails here, where the screen can offer another try.
+      // If the response isn't a list, this fails here, and the screen offers to try again.
       const orders = [...(await getOrders(start, PAGE_SIZE))];
       return { orders, total: start + orders.length };
     });
   }
 
-  /** Takes in what has changed while the shopper was elsewhere. */
+  /** Requests the newest orders again, and updates the list with them. */
   async refresh(): Promise<void> {
     this.take(await this.getOrders(0, PAGE_SIZE));
   }
@@ -27,7 +27,10 @@ export class OrderPages extends ListPages<Order, OrderPage> {
     return orders.length;
   }
 
-  /** An order that came in between moves the others on, so that a page may repeat some. */
+  /**
+   * Adds orders to the list, and updates those that it already has. A page may repeat orders of the page before,
+   * because a new order moves all others down.
+   */
   private take(orders: Order[]): void {
     const known = new Map(this.items.map(order => [order.id, order]));
     for (const order of orders) {

@@ -6,7 +6,7 @@ import { ORDER_STATUSES } from '../enums';
 import { Orders } from '../orders';
 import type { Order } from '../types';
 
-/** What an order is at; a tap explains it. */
+/** Shows the status of an order, and explains it after a tap. */
 @Component({
   selector: 'order-status',
   imports: [QvIcon, TranslatePipe],

@@ -12,7 +12,10 @@ import type { OrderDelivery, PackageStatus } from '../types';
 
 const ASK_EVERY = 30_000;
 
-/** Where an order is on its way, for whoever has the link from a message. It shows without the shop's bars. */
+/**
+ * The screen that tracks a delivery. Anybody who has the link from the message can open it, so it hides the shop's
+ * header and footer.
+ */
 @Component({
   selector: 'qv-shipment-tracking',
   imports: [FILTERS],
@@ -26,7 +29,7 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   protected readonly root = inject(Root);
   private readonly orderId = Number(inject(UIRouterGlobals).params['orderId']);
   private timer?: ReturnType<typeof setInterval>;
-  /** Carriers may send others, too. */
+  /** Partial, because carriers may also send statuses that aren't listed here. */
   protected readonly statuses: Partial<Record<number, { NAME: string; IMAGE: string }>> =
     DELIVERY_PROVIDER_STATUS_ICONS;
   protected user?: OrderDelivery;

@@ -11,7 +11,7 @@ declare global {
   var nl_lang: string;
   var nl_pos: string;
   var nl_dir: string;
-  /** Set by that script. */
+  /** Set by the accessibility bar's script. */
   var $NagishLi: unknown;
   var moveNagishLi: ((position: string) => void) | undefined;
 }
@@ -22,7 +22,10 @@ const MOST_TRIES = 6;
 const element = (id: string) => document.getElementById(id);
 const again = () => wait(AGAIN_AFTER);
 
-/** The bar of an outside script with larger text, more contrast and the like, where the retailer has switched it on. */
+/**
+ * Loads the accessibility bar, an external script that offers larger text, more contrast and the like, if the retailer
+ * has enabled it.
+ */
 @Injectable({ providedIn: 'root' })
 export class NagishLi {
   private readonly config = inject(Config);
@@ -42,7 +45,7 @@ export class NagishLi {
     if (menu) this.adapt(menu);
   }
 
-  /** The lower corner on the side where lines begin. */
+  /** The bottom corner on the side where lines of text begin. */
   private get position(): string {
     return `b${this.config.language.direction[0]}`;
   }
@@ -53,10 +56,10 @@ export class NagishLi {
     globalThis.moveNagishLi(this.position.toUpperCase());
   }
 
-  /** Gives screen readers what the script leaves out, and the menu a way to close the bar. */
+  /** Adds the ARIA attributes that the script leaves out, and a menu entry that closes the bar. */
   private adapt(menu: HTMLElement): void {
     menu.tabIndex = 0;
-    // The shop's bottom bar stays free, and the banner above it.
+    // Keeps the accessibility bar above the shop's bottom bar and the banner.
     element('NagishLiBar')?.style.setProperty('margin-bottom', 'calc(var(--footer) + var(--banner, 0px))');
     const entries = [...menu.querySelectorAll<HTMLElement>('.dropdown')];
     const isOpen = (entry: HTMLElement) => String(!!entry.querySelector('.dropdown-menu.show'));

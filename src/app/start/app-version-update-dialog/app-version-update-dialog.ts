@@ -7,7 +7,7 @@ import { Reload } from '../../frame/reload';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { TEXTS } from './texts';
 
-/** Says that the phone app must be updated, and leads to its store. */
+/** Tells the shopper that the phone app must be updated, and opens the app store. */
 @Component({
   selector: 'app-version-update-dialog',
   imports: [QvDialog, QvIcon],
@@ -25,7 +25,7 @@ export class AppVersionUpdateDialog {
   private readonly config = inject(Config);
   private readonly reload = inject(Reload);
   private readonly shell = inject(NativeShellService).shell;
-  /** The retailer's own; the app's stand in for those that it lacks. */
+  /** The retailer's own texts. `TEXTS` has defaults for those that are missing. */
   readonly texts = input<AppVersionUpdatePopup>();
 
   protected text(name: keyof AppVersionUpdatePopup): string {

@@ -6,7 +6,7 @@ interface Texts {
   allowButtonText?: string;
 }
 
-/** Where the retailer has none of its own. */
+/** The default texts, for retailers that have none of their own. */
 export const TEXTS: Record<Culture, Texts> = {
   en: {
     title: 'Update required',

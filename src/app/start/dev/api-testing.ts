@@ -1,7 +1,10 @@
 import { KeyValuePipe } from '@angular/common';
 import { Component, input } from '@angular/core';
 
-/** Nothing opens it but a developer's own code: the messages of the back end as the app would show them. */
+/**
+ * Lists the back end's error messages as the app shows them. For developers only, who have to open it by their own
+ * code.
+ */
 @Component({
   selector: 'qv-api-testing',
   imports: [KeyValuePipe],

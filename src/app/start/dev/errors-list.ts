@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import type { Errors } from '../errors';
 
-/** Opened from `DevMenu`, for developers on a phone: what went wrong since the start. */
+/** Lists the latest errors, for developers on a phone. Opened from `DevMenu`. */
 @Component({
   selector: 'qv-dev-errors-list',
   imports: [QvDialog],

@@ -4,7 +4,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
-/** Nothing opens it but a developer's own code, on a phone that has no console. */
+/** A menu for developers on a phone, which has no console. They have to open it by their own code. */
 @Component({
   selector: 'qv-dev-menu',
   imports: [QvDialog],

@@ -12,7 +12,10 @@ import { HubService } from '../../frame/hub-service';
 const { LOCAL_STORAGE_NAME: VISITED_KEY } = HUB_DOMAIN;
 const VISIT_MS = 5000;
 
-/** Keeps the hub to which the shop belongs informed: that the shopper shops here, and of the screen that shows. */
+/**
+ * Notifies the hub (the portal to which this shop belongs) that the shopper buys here, and which screen is open. If a
+ * link for the hub's frame was opened outside that frame, leads to the hub.
+ */
 export async function followHub(): Promise<void> {
   const hub = hubRetailer();
   const [config, events] = [inject(Config), inject(Events)];
@@ -41,14 +44,14 @@ export async function followHub(): Promise<void> {
     fromUrl = toUrl;
     postToHubParent({ name: 'retailerStateChange', isHome: !!state.includes(STATE_NAMES.HOME) });
   };
-  // By now the shopper may be on the second screen already.
+  // Sends the current title and screen first, because they may have changed before the listeners below are added.
   tellTitle(document.title, '');
   if (state.current.name) tellScreen();
   events.on('metaTags.currentTitle.change', ({ value, oldValue }) => tellTitle(value, oldValue));
   transitions.onSuccess({}, tellScreen);
 }
 
-/** Has the hub note, once on each device, that the shopper shops here. */
+/** Loads the hub in a hidden frame, once on each device, so that the hub can store that the shopper buys here. */
 function embedHubIframe(hubDomain: string): void {
   if (!hubDomain || onDevice.getItem(VISITED_KEY)) return;
   const { origin, protocol, search } = location;

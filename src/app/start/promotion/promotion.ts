@@ -5,7 +5,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 
-/** What an invitation brings. */
+/** Shows what a shopper gets for following an invitation. */
 @Component({
   selector: 'promotion-dialog',
   imports: [FILTERS, QvDialog, QvIcon],

@@ -49,44 +49,59 @@ const code = (text: string) =>
   `An error occurred (error ${text}). Please try again in a few minutes. If the problem recurs, contact customer service`;
 
 it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
-  ['an empty body', null, [code('ST282')]],
-  ['a text of the back end', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
-  ['a code', { errorCode: 'AB1', error: 'internal' }, [code('AB1')]],
+  ['a general text with a code for an empty body', null, [code('ST282')]],
+  ['the back end’s text as plain text', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
+  ['the back end’s code instead of an internal text', { errorCode: 'AB1', error: 'internal' }, [code('AB1')]],
   [
-    'a code with a text for the shopper',
+    'the back end’s code and text if the text is for the shopper',
     { errorCode: 'A', error: "Sold $' out", informative: true },
     [code('A').replace('occurred', () => "occurred - Sold $' out")],
   ],
   [
-    'refused fields',
+    'one line for each refused field',
     { errors: { a: { msg: 'Too short' }, b: [{ property: 'zip', messages: ['x', 'y'] }, 1], c: null } },
     ['Too short\nzip - x, y\n1\nc - null'],
   ],
   [
-    'missing products',
+    'the names of missing products in a second alert',
     { error: 'Gone', missingProducts: [{ names: { 1: { short: 'תה' }, 2: { short: 'Tea' } } }, { title: 'Rye' }] },
     ['Gone', "Some products in your cart aren't available: Tea, Rye"],
   ],
-  ['no missing product', { error: 'Gone', missingProducts: [] }, ['Gone']],
-  ['an unknown branch', { error: 'Branch not found' }, []],
-  ['an order that stands already', { error: 'Already checked out' }, [], { status: 409 }],
-  ['a caller who tells himself', { error: 'x' }, [], { apiOptions: { hideError: true } }],
-  ['an outage on a screen that says so', null, [], { status: 503, apiOptions: { ownLoading: true } }],
-  ['a refusal on such a screen', { error: 'x' }, ['x'], { apiOptions: { ownLoading: true } }],
-  ['a status that the caller expects', { error: 'x' }, [], { status: 409, apiOptions: { expectedStatus: 409 } }],
-  ['a refused one-time code', { error: 'x' }, [], { httpOptions: { url: '/retailers/1/sessions/token' } }],
-])('tells of %s', async (_, data, texts, more) => {
+  ['only one alert if the list of missing products is empty', { error: 'Gone', missingProducts: [] }, ['Gone']],
+  ['no alert for an unknown branch', { error: 'Branch not found' }, []],
+  ['no alert if the order was already placed', { error: 'Already checked out' }, [], { status: 409 }],
+  ['no alert if the caller hides errors', { error: 'x' }, [], { apiOptions: { hideError: true } }],
+  [
+    'no alert for an outage if the screen reports outages itself',
+    null,
+    [],
+    { status: 503, apiOptions: { ownLoading: true } },
+  ],
+  [
+    'an alert for a refusal even if the screen reports outages itself',
+    { error: 'x' },
+    ['x'],
+    { apiOptions: { ownLoading: true } },
+  ],
+  [
+    'no alert for a status that the caller expects',
+    { error: 'x' },
+    [],
+    { status: 409, apiOptions: { expectedStatus: 409 } },
+  ],
+  ['no alert for a refused one-time code', { error: 'x' }, [], { httpOptions: { url: '/retailers/1/sessions/token' } }],
+])('a failed request shows %s', async (_, data, texts, more) => {
   expect(await setUp().fail(data, more)).toEqual(texts);
 });
 
-it('lets one failure of a single sign-on pass', async () => {
+it('shows no alert for the first failure during a single sign-on', async () => {
   const { fail } = setUp();
   TestBed.inject(Session).isSSOLoginInProgress = true;
   expect(await fail({ error: 'x' })).toEqual([]);
   expect(await fail({ error: 'x' })).toEqual(['x']);
 });
 
-it('offers to send the activation link again', async () => {
+it('offers to send the activation link again if the account isn’t activated', async () => {
   const { fail, design, session, resendActivationLink } = setUp();
   Object.assign(session, { emailForReActivation: 'a@b.example' });
   const said = await fail({ code: 'registrationAccountNotActivated' });
@@ -102,7 +117,7 @@ it.each([
   { why: 'a guest', data: null, does: 'alerts' },
   { why: 'who has left', login: 'ended', data: null, does: '' },
   { why: 'who has left, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
-] as const)('401 for $why: $does', async ({ data, does, ...more }) => {
+] as const)('a response with status 401 for $why has this effect: $does', async ({ data, does, ...more }) => {
   const { fail, reload, session } = setUp();
   const alerts = await fail(data, { status: 401, ...more });
   const done = [

@@ -14,19 +14,22 @@ import type { Failure, Finished, RequestError } from '../../frame/api/types';
 import { quietly } from '../../frame/quietly';
 
 const INACTIVE_TOKEN = 'Token not active';
-/** The shopper has yet to be told, once the app has started afresh, why it did. */
+/** Set before the app reloads because of an expired login, until the shopper has been told the reason. */
 const ENDED_KEY = 'endedLogin';
-/** The last one is no failure: the order stands, and whoever asked goes on to it. */
+/** Errors without an alert. The last one is no failure: the order has been placed, and the caller goes on to it. */
 const UNSAID = ['Missing premise or street number', 'Branch not found', 'Already checked out'];
 
-/** Tells the shopper of every failed request whose caller doesn't, and ends a login that the back end refuses. */
+/** Shows an alert for every failed request whose caller doesn't do so, and ends a login that the back end refuses. */
 @Injectable({ providedIn: 'root' })
 export class Failures {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
   private readonly session = inject(Session);
-  /** The texts on show or waiting for it; a lost connection makes many requests fail alike. */
+  /**
+   * The texts of all open and waiting alerts. Each shows only once, because a lost connection makes many requests fail
+   * alike.
+   */
   private readonly shown = new Set<string>();
   private latest = Promise.resolve();
 
@@ -37,11 +40,14 @@ export class Failures {
     if (inTab.getItem(ENDED_KEY)) void this.tellOfEnd();
   }
 
-  /** Only the login that is held now can end: a guest, or who came after it, would lose the cart. */
+  /**
+   * Ends the login if the back end has refused it. A response to a former login doesn't count, because a guest or the
+   * next shopper would lose their cart.
+   */
   private endRefusedLogin(finished: Finished): void {
     if (finished.login !== 'held' || !isExpired(finished)) return;
     const { isOnlyLinked, keptLogin } = this.session;
-    // Who is logged in on the device still is.
+    // If only a login by a link has ended, the shopper who is logged in on the device needn't be told.
     if (!isOnlyLinked || !keptLogin) inTab.setItem(ENDED_KEY, '1');
     this.session.isReloading = true;
     const reload = this.injector.get(Reload);
@@ -58,12 +64,12 @@ export class Failures {
 
   private show(failure: RequestError): void {
     const { data, status, apiOptions, httpOptions, login: asker } = failure;
-    // Who has left needn't hear of it, and whose login has expired hears of it when the app has started afresh.
+    // A shopper who has logged out needn't be told. If the login has expired, the shopper is told after the reload.
     if (status === 401 && (asker === 'ended' || (asker && isExpired(failure)))) return;
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
     if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
-    // The screen says so itself, and offers another try.
+    // The screen itself shows that there is an outage, and offers to try again.
     if (apiOptions.ownLoading && isOutage(failure)) return;
     const login = this.session.getUserLoginData();
     if (login?.branchKeyOrganization && !login.organizationBranches?.length) return;
@@ -94,12 +100,12 @@ export class Failures {
     void this.alert(textOfFailure({ data, status }));
   }
 
-  /** Above the dialog in which the shopper may be, which may wait for them. */
+  /** Options that open an alert above the current dialog. Otherwise, the alert would wait until that dialog closes. */
   private get above() {
     return { multiple: !!this.design.activeDialog };
   }
 
-  /** One after another. */
+  /** Shows alerts one after another, and none twice at the same time. */
   private async alert(content: string): Promise<void> {
     if (this.shown.has(content)) return;
     this.shown.add(content);
@@ -116,7 +122,10 @@ export class Failures {
     await this.alert(`${translate('You have some missing products in your cart', ':')} ${names.join(', ')}`);
   }
 
-  /** The account waits for its e-mail address to be confirmed. */
+  /**
+   * Tells the shopper that they have to confirm their e-mail address first, and offers to send the activation link
+   * again.
+   */
   private async offerActivation(content: string[]): Promise<void> {
     if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close', ...this.above }))) return;
     await this.injector.get(User).resendActivationLink(this.session.emailForReActivation ?? '');
@@ -131,19 +140,21 @@ export class Failures {
     await this.injector.get(UserMigrationDialog).goToUserMigrationDialog(emailForReActivation);
   }
 
-  /** For how many minutes the link in the mail can be followed. */
+  /** For how many minutes the activation link is valid. */
   private get linkLife(): string {
     return this.config.retailer?.settings.userEmailVerificationExpirationMinutes ?? '';
   }
 }
 
-/** The back end no longer knows the login. With another text it refuses something else, such as a password. */
+/**
+ * Whether the back end no longer accepts the login. A 401 with another text refuses something else, such as a password.
+ */
 function isExpired({ status, data }: Finished): boolean {
   const { error } = (data ?? {}) as Failure;
   return status === 401 && (!error || error === INACTIVE_TOKEN);
 }
 
-/** One line for each field that the back end refuses. */
+/** Returns the text of an alert, with one line for each field that the back end has refused. */
 function fieldErrors(errors: Failure['errors'] = {}): string {
   const lines = Object.entries(errors).flatMap(([key, entry]: [string, unknown]) => {
     if (Array.isArray(entry)) {

@@ -40,15 +40,15 @@ it.each([
   ['/branches/:bid/x/:bid', 'https://shop.example/', 'https://shop.example/branches/5/x/5'],
   ['frontend/1', 'https://shop.example', 'https://shop.example/frontend/1'],
   ['https://other.example/:rid', 'https://shop.example/', 'https://other.example/1'],
-])('sends %s on %s to %s', async (url, host, sent) => {
+])('completes the path %s with the host %s to %s', async (url, host, sent) => {
   expect((await setUp({ host }).send({ url })).url).toBe(sent);
 });
 
-it('asks nothing for a key that would name something else', async () => {
+it('rejects a path with ".." instead of a key', async () => {
   await expect(setUp().send({ url: '/payments/..' })).rejects.toMatchObject({ status: 404 });
 });
 
-it('says which build asks, and sends a change as a POST that names its method', async () => {
+it('adds the app’s version, and sends a PATCH as a POST with the method in a header', async () => {
   const { send } = setUp({ session: guest });
   const { method, params, headers } = await send({ url: 'carts', method: 'patch', params: { a: 1 } });
   expect({ method, params }).toEqual({ method: 'POST', params: { a: 1, appId: 3 } });
@@ -59,14 +59,14 @@ it('says which build asks, and sends a change as a POST that names its method', 
   });
 });
 
-it('gives the login token only to the back end', async () => {
+it('sends the login token only to the back end', async () => {
   const token = async (url: string) => (await setUp().send({ url })).headers?.['Authorization'];
   expect(await token('carts')).toBe('Bearer abc');
   expect(await token('https://shop.example/carts')).toBe('Bearer abc');
   expect(await token('https://shop.example.evil/carts')).toBeUndefined();
 });
 
-it('holds a request for a branch until one is chosen', async () => {
+it('delays a request with ":bid" in its path until a branch is chosen', async () => {
   const { config, send, choose } = setUp();
   config.branch = undefined;
   const sent: string[] = [];
@@ -79,9 +79,9 @@ it('holds a request for a branch until one is chosen', async () => {
 });
 
 it.each([
-  ['has left', undefined],
-  ['was followed by another', { uid: 13 }],
-])('doesn’t send what is for a shopper who %s by then', async (_, then) => {
+  ['the shopper has logged out', undefined],
+  ['another shopper has logged in', { uid: 13 }],
+])('rejects a request with ":uid" in its path if %s meanwhile', async (_, then) => {
   const getUserLoginData = vi.fn().mockReturnValueOnce({ uid: 12 }).mockReturnValue(then);
   const { send } = setUp({ session: { getUserLoginData, getAuthorizationToken: () => 'Bearer abc' } });
   await expect(send({ url: 'users/:uid/orders', method: 'POST' })).rejects.toMatchObject({ status: 401 });

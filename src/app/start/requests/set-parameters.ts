@@ -10,8 +10,9 @@ import { overrideMethod } from '../../frame/api/api';
 import type { HttpAnswer, HttpOptions } from '../../frame/api/http';
 
 /**
- * Makes a request fit the back end: its host, the ids in its path, who asks and from which build. Waits for what it
- * needs, so a path with ":bid" waits until a branch is chosen. What a shopper asked for who has left by then isn't sent.
+ * Completes a request for the back end: adds the host, the ids in the path, the login token and the app's version.
+ * Waits for what it needs, so a path with ":bid" waits until a branch is chosen. Rejects a path with ":uid" if the
+ * shopper has logged out meanwhile.
  */
 export async function setParameters(http: HttpOptions): Promise<void> {
   const chosen = inject(ChosenArea);
@@ -35,7 +36,7 @@ export async function setParameters(http: HttpOptions): Promise<void> {
     if (!login || (asking && asking.uid !== login.uid)) throw refusal(http);
     url = url.replace(':uid', String(login.uid));
   }
-  // A key from an address, such as "..", would name something else.
+  // A path may contain a key from the page's URL. If that key is "..", the request would go to a different path.
   if (/\/\.\.?(\/|$)/.test(url)) throw answerOf(http, 404);
   http.url = host ? join(host, url) : url;
 

@@ -12,7 +12,7 @@ import { whenBack } from '../../frame/when-back';
 
 const ASK_EVERY = 3 * 60_000;
 
-/** What the retailer says to everybody who opens the shop: that it is closed, or some news. */
+/** A notice from the retailer to everybody who opens the shop: that it is closed, or some news. */
 @Component({
   selector: 'site-notice',
   imports: [FILTERS, QvDialog],
@@ -55,7 +55,7 @@ export class SiteNotice implements OnInit {
   protected readonly dialog = inject(OpenDialog);
   private readonly reload = inject(Reload);
   readonly kind = input.required<string>();
-  /** Markup of the retailer's. */
+  /** The retailer's own markup, shown instead of `text`. */
   readonly html = input<string>();
   readonly text = input<string>();
   readonly ok = input(false);
@@ -69,7 +69,7 @@ export class SiteNotice implements OnInit {
     this.destroyRef.onDestroy(() => clearInterval(timer));
   }
 
-  /** A shop that was closed opens without a press. */
+  /** Reloads the app if the status of a closed shop has changed, so that the shopper doesn't have to. */
   private async look(): Promise<void> {
     if (this.ok()) return;
     const now = await quietly(this.api.request<RetailerSettings>(CONFIGURATION, { fireAndForgot: true }));

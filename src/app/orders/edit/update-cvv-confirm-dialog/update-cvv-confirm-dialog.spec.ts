@@ -45,7 +45,7 @@ async function open(creditCards = cards, isFixed = false) {
   return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
 }
 
-it('who moves an order reads to when, and confirms its card with its code, which has three or four digits', async () => {
+it('shows the order’s new slot, and refuses a CVV with less than three digits', async () => {
   const { element, press, type, answer } = await open();
   expect(element.textContent).toContain('18:00 - 20:00');
   type('12');
@@ -57,7 +57,7 @@ it('who moves an order reads to when, and confirms its card with its code, which
   expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
 });
 
-it.each([[cards], [[]]])('offers no card but the order’s where no other can be charged', async given => {
+it.each([[cards], [[]]])('offers only the order’s card if no other can be charged (%#)', async given => {
   const { element, press, type, answer } = await open(given, true);
   expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
     expect.stringContaining('2222'),
@@ -72,7 +72,7 @@ it.each([
   { press: 'Activate', given: cards, popupAgain: true },
   { press: 'Add a credit card', given: [], popupAgain: true },
   { press: 'Back to cart', given: cards, popupAgain: false },
-])('"$press" confirms nothing', async ({ press, given, popupAgain }) => {
+])('a tap on $press closes the dialog without a confirmation', async ({ press, given, popupAgain }) => {
   const dialog = await open(given);
   dialog.press(press);
   expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });

@@ -17,20 +17,22 @@ import { isCvv } from '../../../payments/fields/cvv';
 import { slotText } from '../../slot-text';
 import { OrderEdit } from '../order-edit';
 
-/** The card that pays a changed order. Held in memory only: it has the card's code. */
+/** The card that pays for a changed order. Never store this on the device, because it contains the card's CVV. */
 export interface CardConfirmation {
   creditCard?: CreditCard;
-  /** What the shopper has read of the order's costs. */
+  /** The price that the dialog has shown to the shopper. */
   price: number;
   cvv: string;
   paymentsNumber: number;
   /** The shopper confirmed the card. */
   proceedToCheckout: boolean;
-  /** The shopper wants another card first, and then to be asked again. */
+  /**
+   * Whether the shopper wants to add or activate a card first, so that the caller opens this dialog again afterwards.
+   */
   popupAgain: boolean;
 }
 
-/** Has the shopper confirm the card of a changed order with its code. Closes with a `CardConfirmation`. */
+/** Asks the shopper to confirm the card that pays for a changed order, by its CVV. Closes with a `CardConfirmation`. */
 @Component({
   selector: 'qv-update-cvv-confirm-dialog',
   imports: [CardNumber, FILTERS, FormsModule, NgTemplateOutlet, QvDialog, QvIcon, TypedAs],
@@ -44,11 +46,11 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly dialog = inject(OpenDialog);
   private readonly edit = inject(OrderEdit);
   private readonly user = inject(User);
-  /** Of the card that pays the order so far. */
+  /** The last four digits of the card that has paid for the order so far. */
   readonly lastFourDigits = input<string>();
-  /** Only that card can be charged. */
+  /** Whether no other card than that one can be charged. */
   readonly isFixed = input(false);
-  /** Without the checkout's heading, and with the way back first. No screen asks for it so far. */
+  /** Whether to hide the heading “Checkout”, and to show “Back to cart” first. No screen sets this so far. */
   readonly isPlain = input(false, { transform: booleanAttribute });
 
   protected creditCards: CreditCard[] = [];
@@ -60,9 +62,9 @@ export class UpdateCvvConfirmDialog implements OnInit {
     proceedToCheckout: false,
     popupAgain: false,
   };
-  /** The shopper has wanted to go on with the code as it was. */
+  /** Whether the shopper has tried to confirm the current CVV. */
   private isSent = false;
-  /** Where the order is moved. */
+  /** The order's new slot, if the shopper has chosen one. */
   protected readonly newTime = this.edit.slot && slotText({ ...this.edit.order, ...this.edit.slot });
   protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
@@ -74,7 +76,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
     this.setCards(this.user.settings.creditCards);
     this.user.getUserSettings(true).then(
       ({ creditCards = [] }) => {
-        // What is typed already stays, unless there is something new.
+        // `setCards` clears the CVV that the shopper may have typed, so call it only if the cards have changed.
         if (!this.isFixed() && JSON.stringify(creditCards) !== JSON.stringify(this.creditCards)) {
           this.setCards(creditCards);
         }
@@ -111,7 +113,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private setCards(stored: CreditCard[] = []): void {
     const digits = this.lastFourDigits() ?? '';
     const current = stored.find(({ lastFourDigits }) => lastFourDigits === digits);
-    // The shopper may have removed it from the account since.
+    // If the shopper has removed the order's card from their account, only its last four digits are known.
     const own = { id: 0, lastFourDigits: digits, ...current, isActive: true };
     this.creditCards = this.isFixed() ? [own] : [...stored];
     this.summaryData.cvv = '';

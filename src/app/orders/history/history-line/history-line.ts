@@ -16,14 +16,14 @@ import { LINE_STATUS } from '../../enums';
 import { type ListedLine, isCartLineAdded, soldByOf } from '../order-lines';
 import { pickedLine } from '../single-order/picked-line';
 
-/** An amount of a product and what it cost; `was` without the sale. */
+/** A quantity of a product with its unit, and the price. `was` is the price without the sale. */
 interface Part {
   amount: string;
   price?: number;
   was?: number;
 }
 
-/** A line of a placed order: what was ordered, and what came. */
+/** A line of a placed order. It shows what was ordered, and what the shopper got. */
 @Component({
   selector: 'history-line',
   imports: [FILTERS, NgTemplateOutlet, OutOfStock, PRODUCT_FILTERS, QvIcon, QvPromotion],
@@ -37,11 +37,11 @@ export class HistoryLine {
   protected readonly isProduct = isProduct;
   readonly line = input.required<ListedLine>();
   protected readonly wanted = computed(() => pickedLine(this.line()));
-  /** Its place among the order's lines. */
+  /** The position of the line in the order. */
   readonly index = input<number>();
-  /** The store has changed the order. */
+  /** Whether the store has changed the order. */
   readonly isChanged = input(false, { transform: booleanAttribute });
-  /** What came is known. */
+  /** Whether it is known what the shopper gets. */
   readonly isReceived = input(false, { transform: booleanAttribute });
 
   protected get title(): string {
@@ -50,7 +50,7 @@ export class HistoryLine {
     return isCase ? `${own} - ${translate('Pack')}` : own;
   }
 
-  /** What became of the line while the order was packed. */
+  /** A label for what has happened to the line while the order was packed. */
   protected get label(): string {
     const { substituteId } = this.line();
     if (substituteId) return 'Replaced with';
@@ -91,12 +91,15 @@ export class HistoryLine {
     return !!isNewDesign && !!this.line().product?.branch?.specials?.length;
   }
 
-  /** Such as "Cut: sliced". */
+  /** The property that was chosen for the product, such as "Cut: sliced". */
   protected get property(): string {
     return propertyText(this.line().productPropertyValue);
   }
 
-  /** A fee isn't a product that could be put into the cart. */
+  /**
+   * Whether a tap opens the product's dialog. Fees, for example, can't be opened, because shoppers can't add them to
+   * the cart.
+   */
   protected get canOpen(): boolean {
     const { product, isPseudo } = this.line();
     return !!product && !isPseudo && !this.isOut && isProduct(this.line());
@@ -112,7 +115,10 @@ export class HistoryLine {
   }
 }
 
-/** How much of its product a line holds, with its unit. What is weighed has a weight, unless it was counted. */
+/**
+ * Returns the quantity of a line with its unit. For a product that is sold by weight, that is the weight, unless
+ * `isCounted`.
+ */
 function amountOf(line: ListedLine, quantity = line.quantity, isCounted = false): string {
   const { product, isCase, isPseudo } = line;
   if (product?.isWeighable && !isCase && !isCounted) {

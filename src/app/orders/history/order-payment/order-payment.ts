@@ -3,7 +3,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import type { Order } from '../../types';
 import { paymentRows } from './payment-rows';
 
-/** What an order costs and how it is paid; more of it on demand. */
+/** Shows what an order costs and how it is paid, with a button for more details. */
 @Component({
   selector: 'order-payment',
   imports: [TranslatePipe],

@@ -16,7 +16,10 @@ export interface PaymentRow {
 
 const { STORE_CREDIT, ORGANIZATION, CREDIT_CARD } = PAYMENT_METHODS.IDS;
 
-/** What an order costs and how it is paid, as the shopper reads it. */
+/**
+ * Returns the rows that tell what an order costs and how it is paid. Without `isWhole`, there are only the most
+ * important ones.
+ */
 export function paymentRows(order: Order, itemsCount: number, isWhole: boolean): PaymentRow[] {
   const total = {
     label: translate(isCollected(order) ? 'Total' : 'Total (estimated)'),
@@ -27,7 +30,7 @@ export function paymentRows(order: Order, itemsCount: number, isWhole: boolean):
   return isWhole ? [...items, ...sumRows(order), total, ...chargeRows(order)] : [...items, total];
 }
 
-/** What the total is made of. */
+/** Returns the payment method, and the amounts that make up the total. */
 function sumRows(order: Order): PaymentRow[] {
   const { totalAmount = 0, totalTax = 0, deliveryFee = 0, ebtSnapTaxSaved, ebtWeightDeposit, paymentData } = order;
   const method = paymentData?.mainPayment?.paymentMethodId;
@@ -36,14 +39,14 @@ function sumRows(order: Order): PaymentRow[] {
   return [
     ...(traitsOf(method).isNamed ? [{ label: 'Payment Method', value: translate(paymentMethod(method)) }] : []),
     { label: 'Subtotal', value: currency(totalAmount - totalTax + extra) },
-    // The subtotal holds both already.
+    // The subtotal already includes the next two amounts.
     ...(deposit ? [{ label: 'Includes 10% weight debit', value: currency(deposit) }] : []),
     { label: deliveryFee ? 'includes_delivery_type_1_fee' : 'Delivery fee', value: currency(deliveryFee) },
     { label: 'Tax', value: currency(totalTax - (ebtSnapTaxSaved ?? 0)) },
   ].map(translated);
 }
 
-/** Who was charged with it. */
+/** Returns what each card, voucher or other means of payment was charged. */
 function chargeRows(order: Order): PaymentRow[] {
   const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment } = order.paymentData ?? {};
   const isCharged = order.amountCharged || order.overallCharged;
@@ -74,5 +77,5 @@ function chargeRows(order: Order): PaymentRow[] {
 
 const masked = (lastFourDigits = '') => `**** ${lastFourDigits}`;
 
-/** Card labels use the retailer's own word for credit cards. */
+/** Translates the label, and uses the retailer's own word for credit cards in it. */
 const translated = ({ label, value }: PaymentRow): PaymentRow => ({ label: creditCardName(translate(label)), value });

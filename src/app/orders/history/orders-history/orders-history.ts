@@ -25,7 +25,7 @@ import { Orders } from '../../orders';
 import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 
-/** The shopper's placed orders, with the ways to look at one, to change it and to buy it again. */
+/** The screen with the shopper's placed orders. The shopper can view, edit and reorder them from here. */
 @Component({
   selector: 'qv-orders-history',
   imports: [AnchorUISref, FILTERS, OrderStatusButton, PagesEnd, QvIcon, ToolBar, UISref],
@@ -41,12 +41,13 @@ export class OrdersHistoryCtrl {
 
   protected readonly pages = new OrderPages(async (start, max) => {
     const orders = await this.orders.getOrders(start, max, { fireAndForgot: true });
-    // Else the button to edit an order would come under the finger later.
+    // Without the configuration, the “Edit order” buttons would be missing. They would appear later, just where the
+    // shopper may be about to tap.
     await this.config.waitForInit();
     return orders;
   });
   protected readonly poster = IMAGES_PATHS.SHOPPING_LIST_POSTER;
-  /** The tool bar only sorts. */
+  /** Empty, because the tool bar is only used for sorting here. */
   protected readonly filters: SideFilter[] = [];
   protected readonly sorters = [
     { name: 'itemsCount', title: 'Items count' },
@@ -59,7 +60,9 @@ export class OrdersHistoryCtrl {
   protected readonly shownAmount = shownAmount;
   protected readonly slotText = shortSlotText;
   protected readonly isDelivery = isDelivered;
-  /** Whether it can be edited is being asked, and the shopper. */
+  /**
+   * The order for which `editOrder` is in progress: the app checks whether it can be edited, and then asks the shopper.
+   */
   protected asked?: Order;
 
   constructor() {
@@ -71,7 +74,8 @@ export class OrdersHistoryCtrl {
     whenOld(() => this.pages.refresh());
     const { uid } = this.session.getUserLoginData() ?? {};
     const isOwn = this.pages.items.every(({ userId }) => !userId || userId === uid);
-    // A list to which the shopper comes back may have changed, if only by their own doing.
+    // If the list is still cached from the last visit, refreshes it, because the orders may have changed since, for
+    // example by an edit.
     void (isOwn ? (this.pages.start() ?? quietly(this.pages.refresh())) : this.pages.reset());
   }
 

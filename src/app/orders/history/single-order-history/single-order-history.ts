@@ -32,7 +32,7 @@ import { Orders } from '../../orders';
 import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order, OrderLine } from '../../types';
 
-/** A placed order: when it comes, what it costs, what was ordered and what came. */
+/** The screen of a placed order. It shows the slot, the costs, what was ordered, and what the shopper got. */
 @Component({
   selector: 'qv-single-order-history',
   imports: [AnchorUISref, FILTERS, HistoryLine, LoadFailed, NearRows, OrderPayment, OrderStatusButton, UISref],
@@ -72,7 +72,7 @@ export class SingleOrderHistoryCtrl {
     refresh();
   }
 
-  /** Another device may have cancelled or moved the order, or the store have begun with it. */
+  /** Reloads the order if its status or slot has changed, because of another device or the store. */
   private async follow(): Promise<void> {
     const now = await quietly(this.staying(this.orders.getOrderStatus(this.orderId)));
     const { statusId, shippingTimeFrom = now?.shippingTimeFrom } = this.order ?? {};
@@ -81,13 +81,14 @@ export class SingleOrderHistoryCtrl {
   }
 
   protected readonly load = task(() =>
-    // What is shown stays.
+    // If an order is already visible, it stays after a failure.
     this.read({ ownLoading: true }).catch(failure => (this.order ? undefined : this.giveWay(failure))),
   );
 
   private async read(options: ApiOptions): Promise<void> {
     const order = await this.orders.getOrderDetails(this.orderId, options);
-    // Else the button to edit it would come under the finger later.
+    // Without the configuration, the “Edit order” button would be missing. It would appear later, just where the
+    // shopper may be about to tap.
     await this.config.waitForInit();
     this.linesByCategories = groupLines(order.lines ?? []);
     order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
@@ -97,7 +98,10 @@ export class SingleOrderHistoryCtrl {
     void this.cart.setCartLineReplacements(order.lines);
   }
 
-  /** Where express delivery is offered, what comes by it can be cancelled, but not edited. */
+  /**
+   * Whether the shopper can edit the order, or cancel it if `isForCancelling`. If the shop offers express delivery,
+   * express orders can only be cancelled.
+   */
   protected isOrderEditable(isForCancelling = false): boolean {
     const isExpress = this.delivery.isOffered && this.order?.branchDeliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
     return isOrderEditable(this.order) && (isForCancelling || !isExpress);
@@ -113,7 +117,10 @@ export class SingleOrderHistoryCtrl {
     if (mayEdit) await this.orders.editOrderDialog(order).catch(() => void this.follow());
   });
 
-  /** Its products go to a list, once each has all that the shop must know of it. */
+  /**
+   * Adds the order's products to a shopping list. If a property of a product (such as its cut) still has to be chosen,
+   * leads the shopper to the screen where they can do that.
+   */
   protected readonly importOrderToShoppingList = task(async () => {
     const lines = (this.order!.lines ?? []).filter(fitsList);
     const unclear = lines.filter(lacksProperty).map(({ product }) => translate(productName(product)));
@@ -128,7 +135,7 @@ export class SingleOrderHistoryCtrl {
     const inputs = {
       shoppingLists,
       create: (name: string) => this.shoppingList.create(name),
-      // A second try doesn't tell again what isn't sold any more.
+      // Computed only once, because `getActiveLines` shows an alert with the products that are no longer sold.
       add: (listId: number) =>
         this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(lines.map(forList)))),
     };
@@ -136,13 +143,13 @@ export class SingleOrderHistoryCtrl {
       import('../../../catalog/shopping-lists/import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
         m => m.ImportToShoppingListDialog,
       );
-    // What went wrong is said above it.
+    // `multiple` lets an alert about a failure open above this dialog.
     const isDone = await this.design.dialog({ load, inputs, multiple: true, focusOnOpen: false }).catch(() => false);
     if (isDone) await this.design.alert('Your shopping list was updated');
   });
 }
 
-/** What of an order can stand on a list: no free texts, and nothing that came in the place of something else. */
+/** Whether a line can be added to a shopping list. Free texts and substitutes can't. */
 const fitsList = ({ substituteId, quantity, isPseudo }: OrderLine): boolean => !substituteId && !!quantity && !isPseudo;
 
 const forList = ({

@@ -6,8 +6,9 @@ import { inPieces } from '../../../product/sale-unit';
 import { type ListedLine, propertyOf, soldByOf } from '../order-lines';
 
 /**
- * A line of an order as an item that the shopper may put into the cart again, in the quantity that they want now. None
- * for a free text, and for a line whose product isn't sold any more. What was weighed in pieces is counted in pieces.
+ * Turns an order's line into an item that the shopper can put into the cart again. Returns undefined for a free text,
+ * and for a product that is no longer sold. If the product was sold by the piece but weighed, the quantity is in
+ * pieces.
  */
 export function pickedLine(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;
@@ -24,6 +25,6 @@ export function pickedLine(line: ListedLine): ListItem | undefined {
   };
 }
 
-/** It is to be had and not in the cart yet. */
+/** Whether the product is available and not in the cart yet. */
 export const canPick = (cart: Cart, item: ListItem): boolean =>
   isProduct(item) && !item.isProductOutOfStock && !lineInCart(cart, item, true);

@@ -29,10 +29,10 @@ import { isDelivered, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 import { canPick, pickedLine } from './picked-line';
 
-/** By the lines' ids. */
+/** What the shopper has chosen for each line, by the ids of the lines. */
 type Choice = Record<string, Partial<ListItem>>;
 
-/** A past order, from which the shopper puts what they want into the cart again. */
+/** The screen of a past order, from which the shopper can put products into the cart again. */
 @Component({
   selector: 'qv-single-order',
   imports: [FILTERS, ListItemRow, LoadFailed, NearRows, OrderStatusButton],
@@ -54,7 +54,7 @@ export class SingleOrderItemCtrl {
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
   private readonly places = inject(Places);
   private readonly beforeReload = keepChoice(`order ${this.orderId}`, () => this.choice);
-  /** What was chosen when the shopper left the screen to which they come back. */
+  /** What the shopper had chosen when they left this screen or reloaded the page, if they have come back to it. */
   private readonly chosen = (this.places.kept(SingleOrderItemCtrl) as Choice | undefined) ?? this.beforeReload;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected readonly slotText = shortSlotText;
@@ -87,7 +87,8 @@ export class SingleOrderItemCtrl {
     return Object.fromEntries(
       items.map(([{ id }, item]) => {
         const { quantity, soldBy, productPropertyValueId } = item!;
-        // What has gone into the cart isn't wanted once more when it is taken out there.
+        // `selected` leaves out products that are in the cart by now. If the shopper removes them there, they aren't
+        // ticked again.
         return [id, { isChoosing: selected.includes(item!), quantity, soldBy, productPropertyValueId }];
       }),
     );
@@ -97,7 +98,7 @@ export class SingleOrderItemCtrl {
     return written(this.order!.timePlaced, 'dateTime', false);
   }
 
-  /** Those that can be ticked. */
+  /** The products that the shopper can tick. */
   protected get pickable(): ListItem[] {
     return [...this.items].filter(([, item]) => item?.quantity && canPick(this.cart, item)).map(([, item]) => item!);
   }
@@ -106,7 +107,10 @@ export class SingleOrderItemCtrl {
     return this.pickable.filter(({ isChoosing }) => isChoosing);
   }
 
-  /** The whole order: what the shop took for something else only where that can't be had now. */
+  /**
+   * The products that “All” ticks. Of a product and its substitute, that is the substitute only if the product isn't
+   * available now.
+   */
   protected get whole(): ListItem[] {
     const { pickable } = this;
     const lines = new Map([...this.items].map(([{ id }, item]) => [id, item]));
