@@ -13,9 +13,7 @@ export const MOBILE_SERVICE_ID = 3;
 
 export const STATE_NAMES = { HOME: 'app.home' } as const;
 
-/**
- * Base URL of the requests that look up the domain of the retailer's API. If they fail, it is the API's base URL, too.
- */
+/** Base URL for looking up the domain of the retailer's API. If the lookup fails, all requests to the API use it. */
 export const API_BASE_URL = `https://mobile.${qv.mobileData.companyDetails.apiRootDomain}/`;
 
 export const HUB_DOMAIN = {

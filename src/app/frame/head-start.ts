@@ -2,7 +2,7 @@ import { idle } from './later';
 import { painted } from './painted';
 import { wait } from './wait';
 
-/** The longest time that other parts of the page wait for `shown`. */
+/** `headStart` waits no longer than this for `shown`. */
 const AT_MOST_MS = 1000;
 
 /**

@@ -3,8 +3,8 @@ import { InjectionToken, Injector, Provider, inject, runInInjectionContext } fro
 type Fn = (...args: never[]) => unknown;
 
 /**
- * Declares a function that shared code calls and that the app provides with `fill`. Without `fill`, a call throws an
- * error.
+ * Declares a function that shared code calls, and that the app provides with `fill`. If it isn't provided, the call
+ * throws an error.
  */
 export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
   new InjectionToken<F>(name, {

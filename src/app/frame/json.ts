@@ -8,8 +8,8 @@ export function tryParseJson<T>(text: string | null | undefined, fallback: T): T
 }
 
 /**
- * Returns a copy of `base` with the values of `over`. Nested objects and arrays are merged entry by entry, and values
- * that are undefined change nothing.
+ * Returns a copy of `base` with the values of `over`. Nested objects and arrays are merged entry by entry. Values that
+ * are undefined are ignored.
  */
 export function merged(base: object, over: object): Record<string, unknown> {
   const isRecord = (value: unknown): value is object =>

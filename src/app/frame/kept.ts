@@ -41,7 +41,8 @@ const ON_DEVICE = {
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
 
-  // An invitation is for registering. A shopper who is logged in has to log out first, which mustn't remove it.
+  // An invitation is for registering. A shopper who is logged in has to log out before that, so a logout mustn't remove
+  // it.
   inviteId: ['device'],
   promotionId: ['device'],
 
@@ -52,19 +53,20 @@ const ON_DEVICE = {
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
-  // Contains the shopper's own area while an order is being edited in another one. So it has to stay as long as the
-  // area.
+  // Data about the order that is being edited. They contain the area to which the shopper returns afterwards, and
+  // therefore stay as long as the current area.
   zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
-  // Values of the cart. Its own code checks which shopper may use them.
+  // Data of the cart, whose code checks which shopper may use them.
   doneAdditions: ['device'],
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
   zentaroAddEditOrderLines: ['device'],
 
-  // The screen to open after the login. The login dialog opens right after the tap, and a later login mustn't use this.
+  // The screen to open after the login. The login dialog opens right after the tap that sets this. A later login must
+  // ignore it, so it expires soon.
   stateOnHold: ['guest', 1],
 
   ageRestriction: ['shopper'],
@@ -118,7 +120,8 @@ const IN_TAB = {
 } satisfies Record<string, Rule>;
 
 /**
- * Keys that are stored separately for each retailer, for sites with several retailers. Two tabs may show two of them.
+ * On a site of several retailers, each retailer has its own values for these keys, even if tabs of two retailers are
+ * open.
  */
 export const OF_RETAILER = [
   'linesOverLimit',
@@ -131,7 +134,10 @@ export const OF_RETAILER = [
   'zentaroOrderEdit',
 ] as const satisfies DeviceKey[];
 
-/** Returns the name under which a key is stored. On a site of several retailers, it may contain the retailer's id. */
+/**
+ * Returns the name under which the browser stores a key. On a site of several retailers, it may contain the retailer's
+ * id.
+ */
 export function nameOf(key: string): string {
   if (!(OF_RETAILER as readonly string[]).includes(key)) return key;
   const { multiRetailers, retailerId } = qv.mobileData;
@@ -139,8 +145,8 @@ export function nameOf(key: string): string {
 }
 
 /**
- * Gives access to `localStorage` or `sessionStorage`, but only to the keys of a list. Other code must not use them
- * directly.
+ * Gives access to the keys of a list in `localStorage` or `sessionStorage`. Other code must not use the browser's
+ * storage directly.
  */
 export class Kept<Key extends string> {
   constructor(
@@ -171,7 +177,7 @@ export class Kept<Key extends string> {
   /** Removes all values of these owners. */
   end(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
-    // Also removes the values that are stored for other retailers of the site. Nothing would remove them later.
+    // Also removes the values that other retailers of the site have stored. Nothing would remove them later.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
       const isOthers = retailer && ![nameOf(key), untilKey(key)].includes(name);

@@ -31,8 +31,8 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Like `insist`, but if the code can't be loaded, it also tells the shopper. For callers that ignore rejections,
- * because a closed dialog causes them, too.
+ * Like `insist`, but also tells the shopper if the code can't be loaded. For callers that ignore every rejection,
+ * because closing a dialog causes one, too.
  */
 export async function insistAloud<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
   try {
@@ -55,6 +55,6 @@ export async function fetchLater(): Promise<void> {
     await idle();
     await quietly(load());
   }
-  // The phone app contains all files, and needs no cache.
+  // The phone app needs no cache, because it contains all files.
   if ('Worker' in window && !useHash) new Worker('later.js');
 }

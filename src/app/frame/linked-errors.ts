@@ -1,6 +1,5 @@
 /**
- * The app's error handler also takes the URL of the screen that failed to open, because the page may still have another
- * URL.
+ * The app's error handler also takes the URL of the screen that failed to open. The page may still have another URL.
  */
 export interface LinkedErrors {
   handleError(error: unknown, wantedUrl?: string): void;

@@ -15,7 +15,7 @@ it('loads up to 100 records per request, and after a minute retries only records
   expect(fetch.mock.calls.map(([ids]) => ids.length)).toEqual([100, 100, 50]);
   expect([found[6], found[7], found[150], found[249]]).toEqual([{ id: 6 }, null, null, { id: 249 }]);
 
-  // Requests the record of the failed request again, but not the one that doesn't exist.
+  // After a minute, the record of the failed request is requested again, but not the one that doesn't exist.
   await vi.advanceTimersByTimeAsync(60_000);
   const again = Promise.all([cache.getLocalData(7), cache.getLocalData(150)]);
   await vi.advanceTimersByTimeAsync(200);

@@ -93,9 +93,7 @@ export interface StartPage {
   /** The shop's brand and accounts, which an outside analytics tool reads from the page's `digitalData`. */
   pageViews?: { brand: string; accounts: string[] };
   frontendData?: { hubRetailer?: HubRetailer };
-  /**
-   * The code files of the screens and dialogs to which links often lead, for preloading. The keys are names of files.
-   */
+  /** The code files to preload if a link opens one of these screens or dialogs, by names such as "cart-screen". */
   linked?: Record<string, string[]>;
   /** Responses to requests that the page sent before the app ran. A key is the request's URL, followed by its login. */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;

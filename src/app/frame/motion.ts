@@ -2,7 +2,7 @@
 export const isMotionUnwanted = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /**
- * Whether an element that changes by itself, such as a carousel, may do so now. It may not if the shopper wants less
+ * Whether an element that changes by itself, such as a carousel, may change now. It may not if the shopper wants less
  * motion, is using the element, or has a dialog open.
  */
 export const mayTurn = (element: Element): boolean =>

@@ -1,6 +1,6 @@
 const PATIENCE_MS = 10_000;
 
-/** Runs `work` when no other tab is running work with the same name. Waits ten seconds for that at most. */
+/** Waits until no other tab is running work with the same name, but at most ten seconds. Then runs `work`. */
 export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise<T> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return work();
@@ -26,7 +26,7 @@ export async function isUnderway(name: string): Promise<boolean> {
 }
 
 /**
- * Runs `work`, unless work with the same name is in progress, in this tab or another one. Then returns "busy" at once.
+ * Runs `work`. If work with the same name is already in progress, in this tab or another one, returns "busy" instead.
  */
 export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
   const { locks } = navigator as Partial<Navigator>;

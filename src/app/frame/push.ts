@@ -11,7 +11,7 @@ import type { PushMessage } from './shell/native-shell';
 import { NativeShellService } from './shell/native-shell-service';
 import { wait } from './wait';
 
-/** The part that the app uses of the library for push messages in a browser. The library's scripts define it. */
+/** What the app uses of the library for push messages in a browser. The library's scripts define `pushMessaging`. */
 interface PushMessaging {
   /** Asks the shopper for permission, and resolves with the push token. Rejects if the shopper refuses. */
   connect(options: {

@@ -1,4 +1,6 @@
-/** Errors that mean a fault in the code: those that the browser throws, and Angular's, which begin with a number. */
+/**
+ * Errors that mean a fault in the code: those that the browser throws, and Angular's, whose messages begin with "NG0".
+ */
 const FAULTS = [TypeError, ReferenceError, RangeError, SyntaxError];
 const OF_ANGULAR = /^NG0\d/;
 

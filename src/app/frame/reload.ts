@@ -33,8 +33,8 @@ export class Reload {
   }
 
   /**
-   * Reloads the page when its shopper is no longer logged in. If the screen shows an order or a list of that shopper,
-   * the home screen opens instead, because the next shopper can't open it.
+   * Reloads the page because its shopper is no longer logged in. If the current screen shows an order or a list of that
+   * shopper, opens the home screen instead.
    */
   handOver(): void {
     const { current } = this.injector.get(UIRouterGlobals);
@@ -85,7 +85,7 @@ export class Reload {
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
-    // Removes the token of a login link. Otherwise, the next start would use the expired login again, and end here.
+    // Removes the token of a login link from the URL. Otherwise, the next start would use the expired login again.
     const here = withParams(this.location.path(), { token: null });
     this.startAt(isPaymentResult ? here : this.destination.home);
   }

@@ -9,7 +9,7 @@ export class Root {
   isSearchAutocompleteShown = false;
   /** Whether the screen is scrolled to its top. */
   isAtTop = true;
-  /** Whether the header is shown, and whether the bottom bar is. */
+  /** Whether the header and the bottom bar are visible. */
   header = true;
   footer = true;
   /** Returns whether the screen has its own "back" button. The header then has none. */
@@ -21,8 +21,8 @@ export class Root {
   /** Whether the dialogs that may open at the start of the app are done. */
   initDialogClosed = false;
   /**
-   * Lets a screen handle "back" itself. A function is called at each "back", and returns false if the app should go
-   * back as usual. With true, the app ignores "back".
+   * Lets a screen handle "back" itself. If this is a function, it is called on each "back", and returns false to let
+   * the app go back as usual. If it is true, the app ignores "back".
    */
   preventHistoryBack: boolean | (() => unknown) = false;
   /** CSS classes of the page's body. */

@@ -1,4 +1,4 @@
-/** If the element gets no longer for this time, waiting for more content ends. */
+/** How long to wait for more content after the element has last become longer. */
 const FILLS_UP_MS = 3000;
 
 /**

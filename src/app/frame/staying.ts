@@ -4,9 +4,9 @@ import { DestroyRef, inject } from '@angular/core';
 export type Staying = <T>(work: Promise<T>) => Promise<T>;
 
 /**
- * Returns a function that awaits work of a screen, dialog or widget. If that has been destroyed when the work ends, the
- * promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and the shopper gets no
- * alert. A service, which isn't destroyed, passes `hasLeft`.
+ * Returns a function that awaits work of a screen, dialog or widget. If the shopper has left that before the work is
+ * done, the promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and no failure
+ * is reported. A service, which is never destroyed, passes `hasLeft`.
  *
  *     private readonly staying = staying();
  *     ...

@@ -7,7 +7,7 @@ const plain = (text: string): string =>
     .replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16))
     .trim();
 
-/** Removes blanks from a number, and keeps its dashes, which may be part of it. */
+/** Removes blanks from a number. Keeps its dashes, because they may belong to it. */
 export const dashedIn = (text: string): string =>
   plain(text)
     .replace(/\s/g, '')

@@ -33,9 +33,9 @@ export function whenBack(look: () => unknown): void {
 }
 
 /**
- * Calls `read` when the shopper returns to the app, if the data are at least ten minutes old: another device may have
- * changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It has to
- * reject if the request fails, so that it is called again.
+ * Calls `read` when the shopper returns to the app and the data are at least ten minutes old, because another device
+ * may have changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It
+ * has to reject if the request fails. Then it is called again.
  */
 export function whenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();
@@ -53,8 +53,8 @@ export function whenOld(read: () => Promise<unknown>): void {
 }
 
 /**
- * Begins to watch for input. Returns a function that returns the time of the last tap, key press or turn of the mouse
- * wheel, or else the time of this call.
+ * Begins to listen for input. The returned function returns the time of the last tap, key press or turn of the mouse
+ * wheel. Before the first input, it returns the time at which `lastUse` was called.
  */
 export function lastUse(): () => number {
   let usedAt = Date.now();

@@ -31,7 +31,7 @@ export class BackButton {
     document.addEventListener('backbutton', event => {
       event.preventDefault();
       const isSearching = this.tell();
-      // Waits, because other listeners may still handle this press for their screen.
+      // Gives the listeners of "historyBack" time to handle this press for their screen.
       setTimeout(() => this.leave(isSearching));
     });
     if (this.shell) return;

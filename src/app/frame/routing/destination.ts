@@ -31,7 +31,7 @@ export class Destination {
   private readonly location = inject(Location);
   /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
   readonly start = readStartAddress(linkOf(this.location.path()));
-  /** The screen to open after the dialogs that come first. */
+  /** The screen that the visitor wants to open. Dialogs may have to be answered first. */
   private target?: { screen: string; address: string };
   /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */
   private next?: string;
@@ -44,7 +44,7 @@ export class Destination {
     if (!signOn && queryOf(before).has('token')) this.location.go(address);
   }
 
-  /** The name of the screen that is to open after the dialogs that come first. */
+  /** The name of the screen that the visitor wants to open, as long as dialogs have to be answered first. */
   get wanted(): string | undefined {
     return this.target?.screen;
   }
@@ -60,14 +60,14 @@ export class Destination {
   }
 
   /**
-   * The URL of the home screen, with those parameters of the current URL that don't belong to its screen, such as an
-   * open product.
+   * The URL of the home screen, with the parameters of the current URL that every screen may have, such as an open
+   * dialog.
    */
   get home(): string {
     return homeOf(this.location.path());
   }
 
-  /** Returns a parameter of the URL, and removes it from there, because it is for one use only. */
+  /** Returns a parameter of the URL that is for one use only, and removes it from the URL. */
   take(param: string): string | null {
     const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
@@ -96,7 +96,7 @@ export class Destination {
     const isWanted = () => this.target === target;
     try {
       const next = await ask(isWanted);
-      // Dialogs that have opened meanwhile are for the shopper to read first.
+      // Waits until the shopper has read and closed other dialogs that have opened meanwhile.
       if (next) await this.injector.get(MDesign).allClosed();
       if (next && isWanted()) await this.router.stateService.go(...next);
     } finally {

@@ -36,14 +36,14 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
     }
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo(transition);
   });
-  // The router also calls this for the failures above. Only the others are reported, such as a screen that can't be
-  // drawn.
+  // The router also calls this for the failures that were handled above. Here, only the others are reported, such as a
+  // screen that can't be drawn.
   stateService.defaultErrorHandler((error: Rejection) => {
     if (error.type === RejectType.ERROR && !told.has(error)) errors.handleError(error.detail);
   });
 }
 
-/** After an outage, asks the shopper whether to try again, and does so. Returns the shopper's choice. */
+/** After an outage, asks the shopper whether to open the screen again. Returns whether the shopper has agreed. */
 async function askAgain(transition: Transition, outage: RequestError, injector: Injector): Promise<boolean> {
   const again = await offerRetry(injector.get(MDesign), outage);
   if (again) void transition.router.stateService.go(transition.to().name!, transition.params());

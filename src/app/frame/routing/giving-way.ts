@@ -14,7 +14,7 @@ export interface Move {
 }
 
 /**
- * Returns a function that opens another screen without a tap by the shopper. It first waits until all dialogs are
+ * Returns a function that opens another screen, for when the app does so by itself. It waits until all dialogs are
  * closed.
  */
 export function moving(): (screen: string, move?: Move) => Promise<void> {

@@ -33,14 +33,18 @@ export function heedLatestWish(router: UIRouter, address: Address): void {
   transitionService.onBefore({}, transition => dropLateNote(transition), { priority: 200 });
 }
 
-/** Cancels a transition by which a screen changes its own URL, if the shopper is leaving that screen. */
+/**
+ * Cancels a transition by which a screen changes its own URL while the shopper is leaving the screen. Otherwise, it
+ * would replace the transition to the next screen.
+ */
 function dropLateNote(transition: Transition): Promise<never> | undefined {
   const { globals, stateService } = transition.router;
   const underway = globals.transition;
   const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
   const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
   if (!isNote || !isLeaving) return undefined;
-  // The next screen gets the parameters that this transition was to remove from the URL. So they are removed there.
+  // The cancelled transition may have been to remove parameters from the URL. The next screen inherits these
+  // parameters, so they are removed after it has opened.
   const before = transition.params('from');
   const gone = Object.entries(transition.paramsChanged()).filter(([, value]) => value == null);
   const takeOut = () => {

@@ -15,9 +15,8 @@ export function namesAnotherShop(address: string, current: string): boolean {
 }
 
 /**
- * If a link has opened the shop in a certain branch, keeps that branch in the URL of every screen until the visitor
- * changes the branch. Removes any other branch. Otherwise, a reload after "back" would open a branch that the visitor
- * has left.
+ * Keeps the branch of the link that opened the shop in the URL of every screen, until the visitor changes the branch.
+ * Removes other branches from URLs. Otherwise, a reload after "back" could open a branch that the visitor has left.
  */
 export function nameShop(transitionService: TransitionService, injector: Injector): void {
   const name = (transition: Transition) => {

@@ -19,8 +19,7 @@ const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION
 export const isForShoppers = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
 
 /**
- * Whether the screen shows an order or a list of one shopper, which the next shopper can't open. Its URL then has an
- * id.
+ * Whether the screen shows an order or a list, which only its own shopper can open. Such a screen has an id in its URL.
  */
 export const isOfOneShopper = (state: StateDeclaration, address: string): boolean =>
   isForShoppers(state) && /\d/.test(pathOf(address));

@@ -13,7 +13,7 @@ interface Place {
   kept?: Map<unknown, unknown>;
 }
 
-/** Storage key of the URL and the scroll position at which the tab was hidden last. */
+/** Storage key of the URL and the scroll position that the page had when its tab was last hidden. */
 const LAST_KEY = 'lastPlace';
 /** A screen's kept data are dropped when the shopper is more than this many history entries away. */
 const KEPT_WITHIN = 10;

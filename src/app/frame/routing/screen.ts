@@ -80,7 +80,7 @@ export async function fetchScreens(transition: Transition): Promise<void> {
 /** Loads the code of a screen. If this is done in advance, the screen opens immediately when it is tapped. */
 export const fetchScreen = (state: Ng2StateDeclaration): Promise<void> | undefined => (state as Fetched).fetchView?.();
 
-/** Converts the functions that load a screen's values to the form that the router needs. */
+/** Converts the functions in a screen's `resolve` to the form that the router needs. */
 export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
   Object.entries(resolve).map(([token, get]) => ({
     token,

@@ -23,7 +23,7 @@ export class QvBarcode implements OnInit {
   async ngOnInit(): Promise<void> {
     const { default: draw } = await insist(() => import('jsbarcode'));
     const canvas = document.createElement('canvas');
-    // Twice as large as shown, so that scanners find sharp edges.
+    // Drawn at twice the visible size, so that scanners find sharp edges.
     draw(canvas, this.text(), {
       format: this.format(),
       height: 2 * this.height(),

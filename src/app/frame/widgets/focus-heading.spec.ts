@@ -8,7 +8,7 @@ class Screen {
   readonly injector = inject(Injector);
 }
 
-it('focuses the heading after the next rendering, and does nothing on a destroyed screen', () => {
+it('focusHeading focuses the heading after the next rendering, and ignores a destroyed screen', () => {
   const fixture = TestBed.createComponent(Screen);
   const { injector } = fixture.componentInstance;
   const element = fixture.nativeElement as HTMLElement;

@@ -44,8 +44,8 @@ const shown = (within: ParentNode, selector: string) =>
   [...within.querySelectorAll<HTMLElement>(selector)].filter(each => each.offsetParent);
 
 /**
- * Creates an invisible element for an edge of the panel. When it gets the focus, it passes it on to the element
- * outside.
+ * Creates an invisible element for an edge of the panel. When it gets the focus, it passes the focus on to the element
+ * before or after the panel.
  */
 function trap(edge: string, target: () => string | undefined): HTMLElement {
   const stop = document.createElement('div');

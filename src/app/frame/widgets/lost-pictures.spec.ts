@@ -1,7 +1,7 @@
 import { replaceLostPictures } from './lost-pictures';
 
 it.each(['missing.png', undefined])(
-  'loads a picture when the network is back, and shows a replacement until then (errSrc: %s)',
+  'replaces a picture that fails to load until the network is back (errSrc: %s)',
   sign => {
     let isThere = false;
     class Answered {

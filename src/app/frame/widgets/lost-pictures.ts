@@ -41,7 +41,7 @@ function replace(image: HTMLImageElement): void {
   };
   again.onerror = wait;
   again.onload = () => {
-    // The element may show something else by now.
+    // The element may have got another picture by now.
     const isWanted = lost.get(image) === wanted && [instead, NOTHING].includes(image.getAttribute('src')!);
     if (isWanted) image.src = wanted;
   };

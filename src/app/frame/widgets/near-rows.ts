@@ -61,7 +61,7 @@ export class NearRows<T> implements OnInit {
 
   ngOnInit(): void {
     const at = listsOfScreen().indexOf(this.element);
-    // The list is in a dialog, which isn't restored by "back".
+    // Lists in a dialog aren't inside `#main`, and their heights aren't kept.
     if (at < 0) return;
     const before = this.places.kept(NearRows) as number[][] | undefined;
     this.heightsBefore = before?.[at];

@@ -1,9 +1,9 @@
 import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
- * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form. So the code that does the
- * work needn't ignore a second tap. Angular normally updates these attributes only in the next frame, which may be too
- * late for a quick second tap, or for Enter after the last typed character. So they are updated before.
+ * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form, so that no code has to
+ * guard against a second tap. Updates the page before it checks the second tap on the same button, and before Enter in
+ * a form. Otherwise, Angular might not have updated these attributes yet.
  */
 export function takeOnePress(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];

@@ -1,6 +1,6 @@
 import { DestroyRef, Directive, ElementRef, NgZone, inject, output } from '@angular/core';
 
-/** Emits an event at each scrolling while its element isn't completely visible. */
+/** Emits `qvOutOfViewAction` on every scroll event while its element isn't completely visible. */
 @Directive({ selector: '[qvOutOfView]' })
 export class QvOutOfView {
   readonly qvOutOfViewAction = output();

@@ -3,7 +3,8 @@ import { TranslatePipe } from '../filters/translate';
 import { Root } from '../root';
 
 /**
- * Shows the screen's title above its content. Hidden from screen readers, because they find the title in the header.
+ * Shows the screen's title above its content. It is hidden from screen readers, because the header contains the title,
+ * too.
  */
 @Component({
   selector: 'page-title',

@@ -121,7 +121,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
    * quantity.
    */
   readonly read = input<(text: string) => number | undefined>(text => numberIn(text) ?? undefined);
-  /** Emitted when the model has got a typed number. */
+  /** Emitted after a typed number has been put into the model. */
   readonly qvChange = output<Event>();
   readonly qvFocus = output<FocusEvent>();
   readonly qvBlur = output<FocusEvent>();
@@ -156,7 +156,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   }
 
   protected enter(event: FocusEvent): void {
-    // The shopper has only left the window for a while, and continues typing.
+    // The shopper has come back to the window, and continues typing.
     if (this.visit) return;
     const found = this.qvModel ?? 0;
     this.visit = { found, counted: found };

@@ -27,7 +27,7 @@ declare module '../../events' {
 /** An item of the screen, with its text, and with a value by which it is found again when the options are reloaded. */
 export type AutocompleteOption<T> = T & { value: string; identifier: unknown };
 
-/** A row that doesn't stand for an option, but searches for the typed text with a filter. */
+/** A row that stands for no option, but for a search for the typed text within a filter. */
 export interface AutocompleteScope<F> {
   value: string;
   filter: F;
@@ -171,7 +171,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.wrapper = field.parentElement!;
     this.validate = validate;
     this.wrapper.classList.add('auto-complete-wrapper');
-    // Keeps an `autocomplete` attribute that lets the browser fill in the field.
+    // If the field has an `autocomplete` attribute, keeps it, so that the browser can fill in the field.
     if (!field.autocomplete) field.autocomplete = 'off';
     const about = { role: 'combobox', 'aria-autocomplete': 'list', 'aria-haspopup': 'listbox' };
     for (const [name, value] of Object.entries(about)) field.setAttribute(name, value);
