@@ -33,9 +33,9 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
-   * Called when the checkout opens. When it closes, notes what the order is based on by then, because changes that the
-   * shopper makes in the checkout don't count. Only name, address and phones are noted as they were at the start.
-   * Returns a function that reloads the account and returns whether one of these has changed since.
+   * Called when the checkout opens. Notes what the order is based on when the checkout closes, because changes that the
+   * shopper makes in there mustn't reset the order. Only name, address and phones are noted as they were at the start.
+   * Returns a function that reloads the account, and returns whether one of these three has changed since.
    */
   follow(destroyRef: DestroyRef): () => Promise<boolean> {
     const { home } = this.now;

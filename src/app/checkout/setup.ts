@@ -80,7 +80,7 @@ function lookForOrders(): void {
     // What the shopper has entered for this order must not go into the next one.
     dropDetails();
     await quietly(look());
-    // `look` shows only an order that this device has sent itself, which may be a different one.
+    // The order that has just been found may be a different one.
     if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));

@@ -72,7 +72,7 @@ export const states: Ng2StateDeclaration[] = [
   step('payment', '/payment', () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
-    // Spelled wrongly, but links from outside the app use this name.
+    // The misspelling stays, because links from outside the app use this name.
     name: 'app.pickAngGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick & Go' } },

@@ -168,7 +168,7 @@ describe('the checkout button', () => {
       expect([asked, start.mock.calls.length]).toEqual([1, 1]);
     });
 
-    it('passes on the price that the shopper has seen, even if another device adds products', async () => {
+    it('updates the order at the price that the shopper has seen, though another device adds products', async () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
@@ -198,7 +198,7 @@ describe('the checkout button', () => {
   it.each([
     [2, TO_CHECKOUT],
     [3, undefined],
-  ])('with a limit of 2 products for express delivery, a cart with %s opens: %s', async (lines, expected) => {
+  ])('with at most 2 products for express delivery, a tap with %s in the cart opens: %s', async (lines, expected) => {
     Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
     const settings = {
       mobileExpressDelivery: '{"isActive":true}',

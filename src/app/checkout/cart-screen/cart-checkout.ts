@@ -114,7 +114,7 @@ export class CartCheckout {
       const shown = priceWithFee(this.cart);
       if (!(await this.isCouponIn())) return;
       this.price = priceWithFee(this.cart);
-      // The coupon has changed the price of an order being edited. The shopper has to see the new price before the
+      // If the coupon has changed the price of an order being edited, the shopper has to see the new price before the
       // update is sent.
       if (this.orders.orderInEdit && this.price !== shown)
         return void (await this.design.alert('Your cart has changed. Please check the new total.'));
@@ -292,8 +292,8 @@ export class CartCheckout {
 
     const { id, cartId } = orders.orderInEdit;
     const order = await this.stay(orders.getOrderDetails(id));
-    // Another cart id means that another device has updated the order. The id of this cart means that an update from
-    // here got no response.
+    // If the order has got another cart id, another device has updated it. If it is the id of this cart, an earlier
+    // update from here succeeded without a response.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
     if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
@@ -303,7 +303,8 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
     }
     const { UpdateFromCart } = await this.stay(insist(() => import('./update-from-cart')));
-    // Another device may be editing the order for another slot, which has just changed the delivery fee here.
+    // If another device has chosen a new slot for the order, the delivery fee has only just changed here. Waits for the
+    // new total.
     await this.stay(cartSettledWithin(cart, events));
     await this.injector.get(UpdateFromCart).start(order, this.price, change);
   }
@@ -324,8 +325,8 @@ export class CartCheckout {
 
   /** Removes the lines, and waits until the back end has saved that. Rejects if the cart is empty then. */
   private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
-    // Doesn't use the new price of the cart, because another device may have added products that the shopper hasn't
-    // seen.
+    // Subtracts the lines from the price. The new total of the cart may include products that another device has added,
+    // which the shopper hasn't seen.
     this.price -= lines.reduce((sum, { finalPriceWithTax }) => sum + finalPriceWithTax, 0);
     await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
     if (!this.cart.total.lines) throw undefined;

@@ -285,7 +285,7 @@ export class CartCtrl {
       // The shopper may have opened another screen meanwhile.
       if (this.state.is('app.cart')) this.state.go('app.home');
     } catch {
-      // The back end couldn't be told, so the edit goes on.
+      // The back end couldn't be told, so the edit continues.
     }
     this.isCancellingEdit = false;
   }

@@ -72,7 +72,7 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    // In the dialog for another slot, the shopper hasn't seen this price.
+    // In the dialog for another slot, the shopper hasn't seen this price, so a change of it doesn't stop the update.
     const named = change ? undefined : price;
     if (!cvvUpdateConfirm || !isByCard) return this.send(order, named);
     await closeUpdateDialog(this.events);

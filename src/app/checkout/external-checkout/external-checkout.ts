@@ -77,8 +77,8 @@ export class ExternalCheckout {
   }
 
   /**
-   * Asks the back end for a payment. `checkoutData` is undefined if the back end doesn't know the key. Without a key,
-   * returns undefined. The caller has to show a loading indicator.
+   * Loads what the back end knows of a payment. `checkoutData` is undefined if the back end doesn't know the key.
+   * Returns undefined if there is no key. The caller has to show a loading indicator.
    */
   async getCheckoutData(
     externalPaymentKey = this.getStorage(),
@@ -115,7 +115,7 @@ export class ExternalCheckout {
       if (type === 'focus' && last !== 'focus') look();
       last = type;
     };
-    // Phones don't report the focus when the app comes to the front, but a change of visibility. The phone app also
+    // When the app comes to the front, phones report a change of visibility instead of the focus. The phone app also
     // gets a `resume` event.
     const show = () => document.hidden || look();
     addEventListener('blur', follow);
@@ -160,7 +160,7 @@ export class ExternalCheckout {
     try {
       await this.look();
     } catch {
-      // The app will ask again later.
+      // Ignores failures, because the app will ask again.
     } finally {
       this.isChecking = false;
     }

@@ -5,11 +5,11 @@ import { resumedCheckout, startOfSlots } from './resume';
 const now = '2026-03-04T15:00:00Z';
 
 it.each([
-  ['in two weeks from the Sunday before it', '2026-03-18T00:00:00Z', '2026-03-15'],
-  ['this week from today on', '2026-03-06T00:00:00Z', '2026-03-04'],
-  ['today from today on', '2026-03-04T00:00:00Z', '2026-03-04'],
-  ['in the past from its own day on', '2026-02-27T00:00:00Z', '2026-02-27'],
-  ['without a date from today on', undefined, '2026-03-04'],
+  ['in two weeks, starting on the Sunday before it', '2026-03-18T00:00:00Z', '2026-03-15'],
+  ['this week, starting today', '2026-03-06T00:00:00Z', '2026-03-04'],
+  ['today, starting today', '2026-03-04T00:00:00Z', '2026-03-04'],
+  ['in the past, starting on its own day', '2026-02-27T00:00:00Z', '2026-02-27'],
+  ['without a date, starting today', undefined, '2026-03-04'],
 ])('requests the slots for a delivery %s', (_, day, start) => {
   expect(startOfSlots(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
@@ -40,7 +40,7 @@ it.each([
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
-])('resumes the checkout at the step “%s” after a payment for %o', (step, options, timesDetails) => {
+])('resumes the checkout at the step “%s” for an order with %o', (step, options, timesDetails) => {
   const payments = [
     { methodId: 11, amount: 5 },
     { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },

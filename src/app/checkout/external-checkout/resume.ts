@@ -60,7 +60,7 @@ const TYPED: Partial<Record<PaymentMethodName, keyof PaymentDetails>> = {
 };
 
 function paymentOf({ payments = [], payment, invitePromotion }: Options): PaymentDetails {
-  // If there are several payments, the main one has a mark, and isn't the first.
+  // If there are several payments, the main one comes last, and is marked.
   const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;

@@ -61,8 +61,8 @@ export class PickAndGoCtrl {
   }
 
   /**
-   * Replaces the shopper's own cart with one for the store. Returns whether to open the checkout: not if this fails, or
-   * if the shopper has left the screen meanwhile.
+   * Replaces the shopper's own cart with one for the store. Returns false if that has failed or the shopper has left
+   * the screen meanwhile.
    */
   private async beginCart(code: string): Promise<boolean> {
     this.orders.barcode = code;

@@ -17,7 +17,7 @@ export class UpdateOrderV2Service {
   /** Tells the dialog that opens next that the shopper wants to change the slot, not the products. */
   isForSlot = false;
 
-  /** Updates the order. If that fails, the shopper has been told, and the edit goes on with the new slot. */
+  /** Updates the order. If that fails, the shopper has been told, and the edit continues with the new slot. */
   async editOrder(change: SlotUpdate): Promise<void> {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;

@@ -70,7 +70,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /**
-   * While it is loading, the content can't have the focus. The dialog takes it, so that the keyboard still works there.
+   * While the dialog is loading, its content is inert and loses the focus. Moves the focus to the dialog itself, so
+   * that the keyboard still works there.
    */
   set loading(isLoading: boolean) {
     if (isLoading && !this.isLoading) this.element.focus({ preventScroll: true });
@@ -154,7 +155,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   async updateOrder(): Promise<void> {
     const { slot, area } = this.delivery;
-    // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet.
+    // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet. Chooses it again then.
     if (slot && !this.slotChange.isTried) await this.slotChange.choose(slot, area);
     if (this.isLeft) return;
     this.loading = true;
@@ -171,8 +172,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /**
-   * Also ends the edit if the shopper closes the dialog with "back". Doesn't do so if they only look at a product, or
-   * if the update is already being sent.
+   * Also ends an edit that began here if the shopper closes the dialog with "back". Not if they return from a product
+   * to this dialog, or if the update is already being sent.
    */
   private async leave(transition: Transition): Promise<void> {
     const isBack = this.address.isStepBack(transition);

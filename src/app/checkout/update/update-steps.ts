@@ -50,7 +50,7 @@ export class UpdateSteps {
 
   /** Called by a step when it opens, and again when its buttons change. */
   begin(step: UpdateStep): void {
-    // The frame around the step may just be being drawn, so don't change its buttons at once.
+    // The frame around the step may be half drawn, so its buttons change only afterwards.
     queueMicrotask(() => (this.step = step));
   }
 
@@ -58,7 +58,7 @@ export class UpdateSteps {
     return this.go(`${this.draft.updateType.stateBase}.${step}`, move);
   }
 
-  /** Leaves the steps for the cart or, if the store has changed the order, for the home screen. */
+  /** Leaves the steps. Opens the cart or, if the store has changed the order, the home screen. */
   readonly leave = async (move?: Move): Promise<void> => {
     this.isLeaving = true;
     await this.go(this.draft.updateType.exitState, move);

@@ -63,7 +63,7 @@ export class UpdateOrderCtrl implements OnInit {
   private async start(): Promise<void> {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
-    // If the app reloads on the last screen, the order is already updated.
+    // If the app reloads on the last screen, the order is already updated, and there is none to load.
     if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.find() : this.findApproved());
     if (this.destroyRef.destroyed) return;
     if (draft.order) {

@@ -19,7 +19,8 @@ const slot = (id: number, day: number, from: number, to = from + 2) => {
 };
 
 /**
- * Opens the dialog for an order on the 2nd from 10 to 12. Until three days after it was placed, there may be new slots.
+ * Opens the dialog for an order with the slot on the 2nd from 10 to 12. The order may be moved until three days after
+ * it was placed.
  */
 async function open(
   times: ReturnType<typeof slot>[],

@@ -129,8 +129,8 @@ export class EditOrderTimeslotCtrl {
   }
 
   /**
-   * Preselects the slot that was chosen before, the order's own slot, or the first one, whichever of them is found
-   * first.
+   * Preselects the slot that was chosen before. If it isn't there, preselects the order's own slot, or else the first
+   * one.
    */
   private choose(days: SlotDay[]): void {
     sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);

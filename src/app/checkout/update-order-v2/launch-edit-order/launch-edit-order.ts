@@ -24,7 +24,7 @@ type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
   imports: [FILTERS, LoadFailed, QvDialog, QvIcon],
   templateUrl: './launch-edit-order.html',
   styleUrl: './launch-edit-order.scss',
-  // The button that cancels the order is part of a text of the retailer, so it can't have its own listener.
+  // The button that cancels the order is part of the retailer's text, so clicks on it are handled here.
   host: { '(click)': 'cancelOrder($event)' },
 })
 export class LaunchEditOrderCtrl implements OnInit {

@@ -86,8 +86,8 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
 }
 
 /**
- * Lowers, in place, how much the other part may pay: the amount of this part also pays for products that both could
- * pay.
+ * Lowers how much the other part may pay, in place, because the `amount` of this part may pay for products that both
+ * can pay for.
  */
 function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];

@@ -52,7 +52,8 @@ export class UpdateSubmission {
     if (ending?.is === 'given up' && !steps.checkOrder()) return;
     if (ending?.is === 'refused' && draft.isEdit && !(await this.recover(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.askAgain(ending.failure);
-    // A shopper who closes a payment page while editing an order knows that nothing was sent. The edit goes on.
+    // If the shopper has closed a payment page, offers a retry. Not while they edit an order, which simply stays in
+    // edit.
     if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.askAgain(ending.reason);
     if (isConsentMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
