@@ -33,8 +33,8 @@ export class AgeCheck {
   }
 
   /**
-   * Begins to check lines that are added. For products that are already in the cart, the shopper has confirmed their
-   * age before, perhaps on another device. If the page was closed while the dialog was open, it opens again.
+   * Begins to check lines that are added. Assumes that the shopper has confirmed their age for products that are
+   * already in the cart, perhaps on another device. If the page was closed while the dialog was open, opens it again.
    */
   start(): void {
     const lines = Object.values(this.cart.lines);

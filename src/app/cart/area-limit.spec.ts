@@ -83,14 +83,14 @@ it('removes products that exceed the area’s limit, and restores them in an are
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('removes those lines first that the caller gives as the newest', async () => {
+it('if the cart exceeds the area’s limit, removes the lines first that the caller names', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
   expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
 });
 
-it('restores a product that another tab has removed because of the limit', async () => {
+it('restores a product that another tab has removed because of the area’s limit', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);
   const [, , , last] = held.values();
@@ -117,7 +117,7 @@ it('restores the old quantity of a product that another device has added again, 
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('doesn’t restore removed products when another one is deleted, or after the cart was ordered', async () => {
+it('doesn’t restore products over an area’s limit when others are deleted, or after an order', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -138,7 +138,7 @@ it('doesn’t restore products that another device has ordered before the area c
   expect(amounts()).toEqual([]);
 });
 
-it('restores removed products even if an edited order with the same products was sent meanwhile', async () => {
+it('restores products over an area’s limit even if an edited order contains them, too', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('restores removed products even if an edited order with the same products was
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore removed products after the cart was emptied', async () => {
+it('doesn’t restore products over an area’s limit after the cart was emptied', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('doesn’t restore removed products after the cart was emptied', async () => 
   expect(amounts()).toEqual([]);
 });
 
-it('doesn’t restore removed products in the cart of another shopper, an edited order or the store', async () => {
+it('restores products over an area’s limit only in the shopper’s own cart', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('doesn’t restore removed products in the cart of another shopper, an edited
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore removed products in the checkout, even if the slot is in another area', async () => {
+it('doesn’t restore products over an area’s limit in the checkout, even if the slot is in another area', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -187,7 +187,7 @@ it('doesn’t restore removed products in the checkout, even if the slot is in a
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore a guest’s removed products after they have logged in and out again', async () => {
+it('doesn’t restore a guest’s products over an area’s limit after they have logged in and out', async () => {
   const { events, goTo, know, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('doesn’t restore a guest’s removed products after they have logged in and
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('doesn’t restore removed products after an order without them, or after two weeks', async () => {
+it('doesn’t restore products over an area’s limit after an order without them, or after two weeks', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);
@@ -212,7 +212,7 @@ it('doesn’t restore removed products after an order without them, or after two
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('a removed product can’t be added again while the area’s limit is reached', async () => {
+it('a product over the area’s limit can’t be added again while the cart is full', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(3);
   const { '40': last } = cart.lines;

@@ -15,8 +15,8 @@ import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './t
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
 /**
- * Returns what the cart has to know about the retailer, the shopper and the current screen. Not cached, because it
- * changes.
+ * Returns what the cart has to know about the retailer, the shopper and the current screen. Call it again for each use,
+ * because these values change.
  */
 export const GET_LOCALS = hook<() => Promise<CartLocals>>('getLocals of Cart');
 

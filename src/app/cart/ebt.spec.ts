@@ -31,7 +31,7 @@ describe('the remaining payment for an edited order that was charged 100', () =>
     [120, [line(30, [5])], { total: 20, ebt: { snap: 5, cash: 5 } }],
     [110, [line(110)], { total: 10, ebt: { snap: -4, cash: -12 } }],
     [90, [], { total: 0, ebt: { snap: 0, cash: 0 } }],
-  ])('is correct if the order costs %d now', (finalPriceWithTax, lines, expected) => {
+  ])('is the difference, but at least 0, if the order costs %d now', (finalPriceWithTax, lines, expected) => {
     expect(remainingPayment(order, lines, { ...emptyTotals(), finalPriceWithTax })).toEqual(expected);
     expect(remainingPayment(null, lines, emptyTotals()).total).toBe(0);
   });

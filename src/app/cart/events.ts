@@ -40,9 +40,9 @@ declare module '../frame/events' {
     };
     'cart.lines.quantityLimit': { line: CartLine };
     'cart.lines.deliveryItemsLimit': { lines: CartLine[] };
-    /** Nothing listens to it so far. */
+    /** No code listens to this event yet. */
     'cart.lines.commentsChanged': { lines: CartLine[] };
-    /** Nothing listens to it so far. */
+    /** No code listens to this event yet. */
     'cart.disableLoyalty.change': { value: boolean };
     /**
      * This device has found out that the server's cart was ordered, for example by another device. `quantities` says
@@ -62,11 +62,11 @@ declare module '../frame/events' {
      * corrected then.
      */
     'cart.checked': void;
-    /** Nothing listens to it so far. */
+    /** No code listens to this event yet. */
     'cart.update.loyaltyPoints': unknown;
     /**
-     * The shopper has another cart on the server. `next` deletes it. With `merge`, its lines are moved into this cart
-     * first.
+     * The shopper has another cart on the server. `next` deletes that cart. With `merge`, its lines are moved into this
+     * one first.
      */
     'cart.otherCart': {
       otherCart: OtherCart;

@@ -54,7 +54,7 @@ async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
 it.each([
   ['the fee of another area', 9004, [9004]],
   ['no fee', undefined, []],
-])('outside the checkout, keeps the delivery fee in the cart: %s', async (_, fee, expected) => {
+])('outside the checkout, leaves the delivery fee as it is: %s', async (_, fee, expected) => {
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();

@@ -51,8 +51,8 @@ export class Fees {
   /** Returns what the open checkout charges, or undefined as long as that isn't known. */
   ofCheckout?: () => Charge | undefined;
   /**
-   * The fee products that were added last, and how often. If the back end still charges others after `MOST_TRIES`, they
-   * aren't added again.
+   * The fee products that were added last, and how often. If the back end still charges other fees after `MOST_TRIES`,
+   * these aren't added again.
    */
   private last = { products: '', tries: 0 };
 

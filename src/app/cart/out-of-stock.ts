@@ -6,7 +6,8 @@ import { Cart } from './cart';
 import { type Stocked, isEnableSuggestion } from './stock';
 
 /**
- * Shows "Out of stock", and a button that opens the replacements, if there are any. The whole component is tappable.
+ * Shows "Out of stock", and a button for replacements, if there are any. A tap anywhere on the component counts for the
+ * button.
  */
 @Component({
   selector: 'out-of-stock',

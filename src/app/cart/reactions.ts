@@ -162,7 +162,7 @@ export class CartReactions {
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
       // Both carts had a delivery fee, so removes that of the other cart. `removeLines()` would also have the server
-      // check the cart.
+      // remove products that are no longer sold.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {

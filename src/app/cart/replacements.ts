@@ -94,7 +94,10 @@ export class Replacements {
     return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
-  /** If this replacement is in the cart, tells the back end so, and returns the line that it replaces. */
+  /**
+   * If the cart contains `product`, tells the back end that the shopper has taken this replacement, and returns the
+   * line that it replaces.
+   */
   async approve(product: Product): Promise<CartLine | undefined> {
     const { oosProduct: missing } = product;
     // Waits until a product that was added just now is in the cart.

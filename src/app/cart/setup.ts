@@ -80,8 +80,8 @@ async function getLocals(): Promise<CartLocals> {
     loyaltyClubIds: clubs.length ? clubs : null,
     // If the shopper's account can't be read, the id comes from their login.
     userId: settings?.id ?? login?.uid ?? null,
-    // The cart button shows the loading indicator, but doesn't exist yet when the app starts. Only the cart's screen
-    // waits for the cart then, and has its own indicator.
+    // The loading indicator is on the cart button, which doesn't exist yet when the app starts. Only the cart's screen
+    // waits for the cart then, and it informs the shopper itself.
     apiOptions: {
       hideError: true,
       loadingElement: isInCheckout ? null : button,

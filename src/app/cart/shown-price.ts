@@ -24,8 +24,8 @@ export function priceWithFee({ lines, total, editOrderId }: Shown): number {
 }
 
 /**
- * Returns the translation key for the name of the cart's fee. Searches the area that has this fee, because another
- * device may have added the fee for another area. Orders that are collected or scanned in the branch have a pickup fee.
+ * Returns the translation key for the name of the cart's fee. Looks for the area that has this fee, because another
+ * device may have added it for another area. Orders that are collected or scanned in the branch have a pickup fee.
  */
 export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
   const fee = Object.values(lines).find(({ type }) => type === CART_LINE_TYPES.DELIVERY)?.product.id;

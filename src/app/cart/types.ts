@@ -130,7 +130,7 @@ export interface Totals
     Partial<Amounts<'colleague'>> {
   /** The number of lines with a quantity, without coupons. */
   lines: number;
-  /** The same number, including lines that are marked as removed. */
+  /** The number of all lines, also those that are marked as removed, but without coupons. */
   actualLines: number;
   coupons: number;
   priceWithoutPromotionProductsForView: number;

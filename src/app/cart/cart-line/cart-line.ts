@@ -72,8 +72,8 @@ export class QvCartLine {
   }
 
   /**
-   * Whether to hide the price of one piece, because the line's total is for a single reduced piece and already shows
-   * it.
+   * Whether to hide the price of one piece, because the line has a single, reduced piece, and its total already shows
+   * that price.
    */
   protected get isPriceTold(): boolean {
     const { product, quantity } = this.line();

@@ -35,8 +35,8 @@ type Direction = 'increase' | 'decrease';
 /** Taps that follow each other within this time count as one change of the cart. */
 const QUIET_MS = 200;
 /**
- * The same for typing. It takes longer, because many shoppers look for the next key, and half a number isn't what they
- * want.
+ * A typed quantity is saved after this time. It is longer than for taps, because many shoppers look for the next key,
+ * and half a number isn't what they want.
  */
 const TYPING_MS = 1500;
 const TELL_AFTER = 300;
