@@ -76,7 +76,7 @@ it.each([
   ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
   ['has been collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
-  ['was packed in the store', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['is for Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
   ['is new, but whose slot is over,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
 ])('an attempt to edit an order that %s shows why that isn’t possible', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
@@ -98,10 +98,10 @@ it.each([
 });
 
 it.each([
-  ['tomorrow on the evening before', '2026-03-02T03:00:00Z', [false, true]],
-  ['today on that day', '2026-03-02T12:00:00Z', [true, false]],
-  ['still today in the last hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
-])('a delivery with a slot until midnight is %s', async (_, now, isDue) => {
+  ['tomorrow on the day before', '2026-03-02T03:00:00Z', [false, true]],
+  ['today in the morning of its day', '2026-03-02T12:00:00Z', [true, false]],
+  ['today half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
+])('a delivery between 22:00 and midnight counts as due %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });

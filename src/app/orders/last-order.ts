@@ -95,10 +95,7 @@ export class LastOrder {
     this.isAsking = false;
   }
 
-  /**
-   * Whether this is the last order, and it can still be changed. Express deliveries and orders packed in the store
-   * can't.
-   */
+  /** Whether this is the last order, and it can still be changed. Express deliveries and Pick & Go orders can't. */
   isChangeable(orderId?: number): boolean {
     const { order } = this;
     if (!order || order.id !== orderId || !isOrderEditable(order)) return false;

@@ -19,7 +19,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
   provideAppInitializer(() => {
     const edit = inject(OrderEdit);
-    // Brings back the shopper's own cart when they leave the order that they packed in the store for any other screen.
+    // When the shopper leaves Pick & Go, brings back their own cart, whichever screen they open.
     inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUp())));
   }),
   fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),

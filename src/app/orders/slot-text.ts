@@ -7,7 +7,7 @@ import type { OrderStatusRecord } from './types';
 
 type Slot = Partial<OrderStatusRecord>;
 
-/** Whether the order counts as a delivery, and not as a pickup. Orders packed in the store count as deliveries. */
+/** Whether the order is delivered, and not picked up by the shopper. Pick & Go orders count as delivered, too. */
 export const isDelivered = ({ branchDeliveryTypeId: type }: Slot): boolean =>
   type === DELIVERY_TYPES.PICK_AND_GO || getDeliveryTypeText(type) === 'delivery';
 

@@ -33,8 +33,8 @@ const dataOf = (state: StateDeclaration): StateData => (state.data as StateData 
 const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
 /**
- * Whether the transition opens a screen that the shopper wants. Excludes changes of parameters only, and redirects: if
- * home replaces a refused screen, it isn't checked itself.
+ * Whether the transition opens a screen that the shopper wants. Returns false if only parameters change, and for a
+ * redirect, such as to the home screen instead of a refused one.
  */
 const isOwnWish = (transition: Transition): boolean =>
   !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
@@ -64,8 +64,7 @@ export class Access {
     transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
-      // If the logout ends access to the shop of a club or an organisation, the app is about to reload at the home
-      // screen.
+      // After the logout of a club's or an organisation's member, the app is about to reload at the home screen.
       if (this.session.isReloading || !isForShoppers(current)) return;
       const shown: Opening = [current.name!, { ...params }];
       const isOfOne = isOfOneShopper(current, this.destination.addressOf(shown));

@@ -49,7 +49,8 @@ export class Errors extends ErrorHandler {
 }
 
 /**
- * Whether this is no error: a dialog was closed without an answer, or another step has replaced this one in the router.
+ * Whether the cause isn't a real error: a dialog was closed without an answer, or the router has dropped a transition
+ * for a newer one.
  */
 const isDismissal = (cause: unknown) =>
   cause === undefined ||

@@ -26,7 +26,7 @@ export function followFilters(): void {
     if (gone.length) await filters.removeProductTagsFilters(gone);
   };
   /**
-   * If express delivery may be over, requests the slots. Their response tells, and leads the shopper back to their
+   * If express delivery may be over, requests the slots. The response tells, and if so, leads the shopper back to their
    * previous area.
    */
   const leaveExpress = async () => {

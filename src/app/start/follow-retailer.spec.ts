@@ -40,7 +40,7 @@ beforeEach(() => {
 afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
 it.each([
-  ['doesn’t reload while nothing changes', [2], [2], []],
+  ['doesn’t reload if nothing changes', [2], [2], []],
   ['reloads when their own branch reopens, but not during an order', [2], [1, 2], [false]],
   ['reloads when that branch closes as well, even during an order', [2], [], [true]],
 ])('while the shopper is in another branch because their own is closed, the app %s', (_, before, after, starts) => {

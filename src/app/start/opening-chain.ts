@@ -32,8 +32,8 @@ export class OpeningChain {
     await config.waitForInit();
     if (!config.retailer) return;
     const area = config.isClosed || this.askForArea();
-    // In the phone app, doesn't wait for this, because it begins with a check for updates. Two dialogs never overlap
-    // anyway, because `MDesign` shows one at a time.
+    // In the phone app, the next steps don't wait for the area, because a check for updates comes before it. Their
+    // dialogs can't overlap, because `MDesign` shows one at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.enforce())) return;

@@ -22,7 +22,7 @@ export class StartAfresh {
    * order that the shopper has begun can't be placed any more.
    */
   async start({ isOver = false } = {}): Promise<boolean> {
-    // An order may be being sent or paid for, whichever screen is open, and also in another tab.
+    // The shopper may be placing an order or paying for one, on any screen and in any tab.
     if (await isUnderway(PLACING)) return false;
     // A shopper who is paying in a wallet's own window has to find the checkout when they return.
     const isGivenUp = isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);

@@ -61,7 +61,7 @@ it('reloads an old page even if the phone has no network in the first moment aft
   expect(start).toHaveBeenCalledTimes(1);
 });
 
-it('doesn’t reload after a late response if the shopper is using the page by then, but when they return again', async () => {
+it('after a late response, doesn’t interrupt a shopper who is using the page, but reloads at their next return', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(2000);

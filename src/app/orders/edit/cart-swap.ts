@@ -51,7 +51,7 @@ const unlessGone = (failure: unknown): void => {
 
 /**
  * Edits a placed order in a cart of its own, while the shopper's own cart is set aside. `docs/cart-sync.md` lists the
- * states of an edit. The server's cart alone tells every device what it holds, even if the device wasn't open for long:
+ * states of an edit. The server's cart alone tells every device what it holds, even one that wasn't in use for long:
  *
  *     the cart edits       and holds       which means
  *     the noted order      products        the order while it is being changed, here or elsewhere
@@ -81,7 +81,10 @@ export class CartSwap {
   private held: OrderedCart['quantities'] = {};
   /** Keys of lines that were changed here, but reached the server only after another device had ended the edit. */
   private late: Record<string, boolean> = {};
-  /** The cart for what the shopper packs in the store, and the note that was stored when it replaced their own cart. */
+  /**
+   * The Pick & Go cart, for what the shopper packs in the store, and the note that was stored when it replaced their
+   * own cart.
+   */
   private store = editNote().isInStore ? { cartId: storedCartId(), note: editNote() } : undefined;
   /** The swap in progress. The next one waits for it. */
   private turn?: Promise<unknown>;
@@ -142,21 +145,24 @@ export class CartSwap {
     if (orderId === this.edit.orderId) await this.end(how);
   }
 
-  /** Switches to a separate cart for what the shopper packs in the store, unless `isWanted` returns false by then. */
+  /**
+   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
+   * false by then.
+   */
   async enterStore(isWanted = () => true): Promise<void> {
     const { cart, edit } = this;
     if (edit.orderId) await this.end('givenUp', SILENT);
     await this.inTurn(async () => {
       const { store } = this;
       if (store?.cartId && store.cartId === cart.serverCartId) {
-        // This cart is already the store's. If another tab has returned to the shopper's own cart and place, this tab
-        // still has to do so later, and needs the note for it.
+        // The app already uses the Pick & Go cart. If another tab has returned to the shopper's own cart and deleted
+        // the note, stores the note again, because this tab has to return there, too.
         if (!isUnfinished()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
       }
       if (!isWanted()) return;
-      // Sends the latest changes to the own cart before this device leaves it.
+      // Sends the latest changes to the shopper's own cart before this device leaves it.
       if (!cart.isInStep) await cart.init();
       this.own.setAside({ isInStore: true });
       edit.owesOwnCart = true;
@@ -193,7 +199,7 @@ export class CartSwap {
       const mayBeOn =
         !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
       if (mayBeOn) {
-        // The edit may be on at the back end. The next response for the cart tells.
+        // The back end may have begun the edit all the same. The response to this request tells whether it has.
         edit.owesOwnCart = true;
         quietly(cart.init());
       } else {
@@ -301,7 +307,7 @@ export class CartSwap {
 
   private forget(): void {
     noteEnd();
-    // If the shopper had no other cart, they keep the one from the store as their own.
+    // If there is no cart to go back to, the shopper keeps the Pick & Go cart as their own.
     this.store = undefined;
     this.edit.owesOwnCart = false;
     this.edit.order = null;

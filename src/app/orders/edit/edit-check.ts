@@ -44,8 +44,8 @@ export class EditCheck {
 }
 
 /**
- * Returns the reason why an order can't be edited. Without a title, the store hasn't begun with the order, but it is
- * too late to change it.
+ * Returns the reason why an order can't be edited. The title is empty if the store hasn't begun with the order, but it
+ * is too late to change it.
  */
 export function refusalOf(order: Order): { title: string; content: string } {
   if (order.isCustomerEditBlocked || isOrderInStatuses(order, IN_PROCESS)) {

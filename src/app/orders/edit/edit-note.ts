@@ -31,7 +31,7 @@ export interface EditNote {
   ownCartId?: number;
   /** The shopper's own branch, area and delivery mode, until the app has switched back to them. */
   ownPlace?: Place;
-  /** Whether the current cart is for what the shopper packs in the store, and not for an edit. */
+  /** Whether the current cart is for what the shopper packs in the store (Pick & Go), and not for an edit. */
   isInStore?: boolean;
   /** The new slot that the shopper has chosen for the order. */
   slot?: NewTimeSlot;
@@ -66,7 +66,7 @@ export function isUnfinished(): boolean {
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
 
-/** Whether this is the shopper's own cart, and not one for an edit or for the store. */
+/** Whether this is the shopper's own cart, and not one for an edit or for Pick & Go. */
 export function isOwnCart(cartId?: number): boolean {
   const { ownCartId } = editNote();
   return ownCartId ? ownCartId === cartId : !isUnfinished();

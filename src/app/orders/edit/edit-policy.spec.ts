@@ -55,7 +55,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['new, but whose slot ended a minute ago', {}, { shippingTimeTo: at('13:59') }, false],
   ['new, and whose slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
   ['new, and delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
-  ['new, but packed in the store', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
+  ['new, but for Pick & Go', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
   ['being collected, with allowUpdateOrder', byStatus, { statusId: PROCESSING }, true],
   ['being collected, without allowUpdateOrder', {}, { statusId: PROCESSING }, false],
   ['collected, with allowUpdateOrder', byStatus, { statusId: COLLECTED }, false],

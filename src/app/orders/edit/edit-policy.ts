@@ -76,7 +76,10 @@ export function calculateLastUpdateOrderDateTime(slotStart?: string | Date | nul
   return new Date(new Date(slotStart).getTime() - hours * HOUR);
 }
 
-/** Returns until when an order may be moved to another slot, and how late that slot may be. */
+/**
+ * Returns the latest time for the new slot of an order that was placed at `timePlaced`. After that time, the order
+ * can't be moved any more.
+ */
 export function calculatePostponeUpdateDateTime(timePlaced: string | Date): Date {
   const days = Number(display.retailer?.settings?.changeTimeSlot?.maxPostponeDays) || 1;
   return new Date(new Date(timePlaced).getTime() + days * DAY);

@@ -7,7 +7,10 @@ import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
 import { changeNote } from './edit-note';
 
-/** Makes another device edit the order in the shared cart, whose products it has replaced with those of the order. */
+/**
+ * Simulates that another device edits the order in the shared cart, and has replaced the cart's products with the
+ * order's.
+ */
 const editElsewhere = ({ backEnd }: { backEnd: BackEnd }) =>
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 
@@ -148,7 +151,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
-it('brings back the own cart and deletes the order’s if the request to end an edit gets no response', async () => {
+it('brings back the shopper’s own cart if the request to end an edit gets no response', async () => {
   const device = await start();
   await device.edit.open(4);
   await device.settled();
@@ -179,21 +182,21 @@ it('an edit goes on if the back end refuses to end it', async () => {
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['is refused brings back the own cart', { reopen: [409] }, { [RICE]: 10 }],
-  ['gets no response brings back the own cart', { reopen: [-1] }, { [RICE]: 10 }],
+  ['is refused, the shopper’s own cart comes back', { reopen: [409] }, { [RICE]: 10 }],
+  ['gets no response, the shopper’s own cart comes back', { reopen: [-1] }, { [RICE]: 10 }],
   [
-    'succeeds, but whose order can’t be loaded, brings back the own cart',
+    'succeeds, but the order can’t be loaded, the shopper’s own cart comes back',
     { 'users/:uid/orders/4': [0, 500] },
     { [RICE]: 10 },
   ],
   // The back end has begun the edit, although its response was lost.
   [
-    'gets no response, and can’t be cancelled, goes on as an edit',
+    'gets no response and can’t be cancelled, the edit goes on',
     { reopen: [-1], cancelEdit: [500] },
     { [MILK]: 2, [BREAD]: 1 },
     4,
   ],
-])('a request to edit an order that %s', async (_name, failing, amounts, editOrderId) => {
+])('if the request to edit an order %s', async (_name, failing, amounts, editOrderId) => {
   const device = await start();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.offer(device.backEnd.order)).rejects.toBeDefined();
@@ -237,9 +240,9 @@ it('giving up an edit that another device has just ended keeps the products for 
 });
 
 it.each([
-  ['without further requests', 0],
-  ['with further requests after that', 2],
-])('a product reduced while another device ends the edit leaves the cart, %s', async (_name, requests) => {
+  ['at once', 0],
+  ['after several more requests', 2],
+])('a product that is reduced while another device ends the edit leaves the cart %s', async (_name, requests) => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -252,7 +255,7 @@ it.each([
 it.each([
   ['gets no response', -2],
   ['fails', 500],
-])('declining another device’s edit lasts after a reload, if the request to end it %s', async (_name, status) => {
+])('declining another device’s edit still holds after a reload if the request to end it %s', async (_name, status) => {
   const first = await start();
   const { backEnd } = first;
   first.answers.push(false);
@@ -315,9 +318,9 @@ it('beginning to edit an order that another device is editing fails at once if t
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
   ['gave up an edit', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['began an edit, if its own cart was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  ['began an edit, even if that cart was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'began an edit, and adds it to its own cart',
+    'began an edit, and adds it to the shopper’s own cart',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -325,7 +328,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('a starting device keeps what was added to the cart since it %s', async (_name, note, carts, amounts) => {
+])('after a start, keeps what was added to the cart since this device %s', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');
@@ -337,8 +340,8 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
   ['without a question', ({ edit }) => edit.open(4)],
-  ['after a question', ({ backEnd, edit }) => edit.offer(backEnd.order)],
-])('what another device adds to the own cart after an edit began %s is there after the edit', async (_how, begin) => {
+  ['with a question', ({ backEnd, edit }) => edit.offer(backEnd.order)],
+])('after an edit that began %s, the shopper’s own cart has what another device has added', async (_how, begin) => {
   const device = await start({ amounts: {} });
   await begin(device);
   device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
@@ -416,9 +419,9 @@ it('the order being edited stays empty after a reload if the shopper has removed
 });
 
 it.each([
-  ['the store is collecting', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
+  ['is already being collected', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
   ['no longer exists', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],
-])('a reload during an edit empties the cart of an order that %s', async (_name, change, said) => {
+])('a reload during an edit empties the cart if the order %s', async (_name, change, said) => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   localStorage.setItem('serverCartId', '7');

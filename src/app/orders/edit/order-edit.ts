@@ -45,7 +45,7 @@ export class OrderEdit {
   private leaving?: Promise<unknown>;
   /**
    * Whether this tab has to bring back the shopper's own cart, because the page was closed during an edit, or because
-   * the shopper is in the store. The stored note can't tell, because an edit may be on in another tab.
+   * the shopper uses the Pick & Go cart. The stored note can't tell, because an edit may be on in another tab.
    */
   owesOwnCart: boolean;
   /** Whether the cart has been synchronised with the server since the start or the last login. */
@@ -53,10 +53,10 @@ export class OrderEdit {
 
   constructor() {
     takeOldNote();
-    // The login has expired during an edit. The back end offers the own cart when the shopper logs in again.
+    // The login has expired during an edit. The back end offers the shopper's own cart when they log in again.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
     this.owesOwnCart = isUnfinished();
-    // Another tab may have brought the own cart back.
+    // Another tab may have brought back the shopper's own cart.
     addEventListener('storage', () => (this.owesOwnCart &&= isUnfinished()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read again after a login, and may turn out to hold an order that is being edited.
@@ -119,7 +119,10 @@ export class OrderEdit {
     return this.enter(entry => entry.enable(orderId, paramsAnew));
   }
 
-  /** Switches to a separate cart for what the shopper packs in the store, unless `isWanted` returns false by then. */
+  /**
+   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
+   * false by then.
+   */
   async enterStore(isWanted?: () => boolean): Promise<void> {
     await (await this.carts()).enterStore(isWanted);
   }
@@ -206,21 +209,22 @@ export class OrderEdit {
     while (this.isBehind) await (await this.entry()).follow();
   }
 
-  /** Whether the shopper's own cart is still set aside, because of an edit or because the shopper is in the store. */
+  /** Whether the shopper's own cart is still set aside, because of an edit or of Pick & Go. */
   get isOwnCartAside(): boolean {
     return !!editNote().ownCartId;
   }
 
   /**
-   * Whether the shopper's own cart has yet to be brought back, now that the edit is over or the shopper has left the
-   * store.
+   * Whether the shopper's own cart has yet to be brought back, now that the edit is over or the shopper has left Pick &
+   * Go.
    */
   get isOwnCartDue(): boolean {
     return this.owesOwnCart && !this.orderId && !this.isInStore && this.cart.isInStep;
   }
 
   /**
-   * Whether the shopper is ordering what they packed in the store. On all other screens, they get their own cart back.
+   * Whether the shopper is ordering what they packed in the store (Pick & Go). On other screens, they get their own
+   * cart back.
    */
   private get isInStore(): boolean {
     const destination = this.injector.get(Destination);

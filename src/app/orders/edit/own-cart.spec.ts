@@ -15,7 +15,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('the own cart comes back unchanged after an edit, even if another request has already switched to it', async () => {
+it('the shopper’s own cart comes back unchanged after an edit, even if another request has already switched to it', async () => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
@@ -178,7 +178,7 @@ it('a tab that joins the edit of another tab notes what it had added to the cart
 it.each([
   ['the cart in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
   ['a new cart, and not the one in which another device edits an order', 99, { [APPLES]: 1 }],
-])('after the own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
+])('after the shopper’s own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await start();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -188,7 +188,7 @@ it.each([
   expect((await settled()).amounts).toEqual(amounts);
 });
 
-it('an edit that clears the own cart keeps what another device adds to that cart meanwhile', async () => {
+it('an edit that clears the shopper’s own cart keeps what another device adds to that cart meanwhile', async () => {
   const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -202,7 +202,7 @@ it('an edit that clears the own cart keeps what another device adds to that cart
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
-it('an edit that clears the own cart sends no request without a cart id if another device has ordered that cart', async () => {
+it('an edit sends no request without a cart id if another device has ordered the shopper’s own cart meanwhile', async () => {
   const device = await start();
   const { backEnd, edit } = device;
   const { answer } = backEnd;
@@ -236,7 +236,7 @@ it('the alert that an order is being edited closes when the edit ends elsewhere'
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
 
-it('after a reload during an edit, the order has its old cart id, although another device has updated it', async () => {
+it('after a reload during an edit, the order keeps its old cart id, even if another device has updated it', async () => {
   const { backEnd, edit, settled } = await start();
   backEnd.order.cartId = 3;
   await edit.open(4);

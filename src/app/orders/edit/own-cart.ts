@@ -17,8 +17,8 @@ import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
  * Sets the shopper's own cart aside while the app uses another cart: for an order being edited, or for what the shopper
- * packs in the store. The own cart stays at the server. It comes back together with the shopper's branch, area and
- * delivery mode.
+ * packs in the store (Pick & Go). The shopper's own cart stays at the server. It comes back together with their branch,
+ * area and delivery mode.
  */
 @Injectable({ providedIn: 'root' })
 export class OwnCart {
@@ -30,7 +30,7 @@ export class OwnCart {
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
 
-  /** Sets the shopper's own cart aside. The next cart is for the edit or the store visit that `note` describes. */
+  /** Sets the shopper's own cart aside. The next cart is for the edit, or for Pick & Go, as `note` says. */
   setAside(note: EditNote): void {
     const { ownCartId = this.cart.serverCartId, ownPlace = this.place.now } = editNote();
     replaceNote({ ...note, ownCartId, ownPlace });
@@ -43,13 +43,13 @@ export class OwnCart {
   }
 
   /**
-   * Switches back to the shopper's own cart, and adds what is in the current one. If the own cart doesn't exist any
-   * more, because another device has ordered or merged it, the current cart becomes the shopper's own. If that may
-   * still edit an order (`isFree` is false), its products move to a new cart instead.
+   * Switches back to the shopper's own cart, and adds what is in the current one. If their own cart doesn't exist any
+   * more, because another device has ordered or merged it, the current cart takes its place. But if the back end may
+   * still edit an order in the current cart (`isFree` is false), its products move to a new cart.
    */
   async bringBack(isFree = true): Promise<void> {
     await this.reading();
-    // Otherwise, two tabs would both add the current cart's products.
+    // If two tabs did this at the same time, both would add the products of the current cart.
     await inOneTab('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
@@ -59,11 +59,11 @@ export class OwnCart {
       changeNote({ ownPlace: undefined });
       const isThere =
         !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.askOther(ownCartId)));
-      // While the request was in progress, the app may have switched to the own cart by itself: if it has no cart, it
-      // asks for the shopper's latest one.
+      // During the request, the app may have switched to the shopper's own cart by itself: if it has no cart, it asks
+      // for their latest one.
       if (isThere && ownCartId !== cart.serverCartId) {
         const more = notOrdered(cart);
-        // Don't delete the store's cart, because a wallet may still be paying for it.
+        // Don't delete the Pick & Go cart, because a wallet may still be paying for it.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
         const moved = quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
@@ -90,7 +90,7 @@ export class OwnCart {
    */
   async drop(seen: CartLine[]): Promise<void> {
     const { ownCartId } = editNote();
-    // There is no own cart any more if another device has ordered it meanwhile.
+    // If another device has ordered the shopper's own cart meanwhile, there is nothing to remove.
     if (!ownCartId) return;
     const { cart } = await this.server.askOther(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));

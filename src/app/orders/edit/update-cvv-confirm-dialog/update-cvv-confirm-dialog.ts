@@ -48,7 +48,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private readonly user = inject(User);
   /** The last four digits of the card that has paid for the order so far. */
   readonly lastFourDigits = input<string>();
-  /** Whether no other card than that one can be charged. */
+  /** Whether only the card with these `lastFourDigits` can be charged. */
   readonly isFixed = input(false);
   /** Whether to hide the heading “Checkout”, and to show “Back to cart” first. No screen sets this so far. */
   readonly isPlain = input(false, { transform: booleanAttribute });

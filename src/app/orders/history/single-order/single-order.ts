@@ -108,8 +108,8 @@ export class SingleOrderItemCtrl {
   }
 
   /**
-   * The products that “All” ticks. Of a product and its substitute, that is the substitute only if the product isn't
-   * available now.
+   * The products that “All” ticks. If the store had replaced a product, only the original one is ticked, unless that
+   * isn't available now.
    */
   protected get whole(): ListItem[] {
     const { pickable } = this;
