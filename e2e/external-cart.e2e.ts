@@ -1,6 +1,6 @@
 import { cart, expect, test } from './shop.ts';
 
-test('another site’s link fills the cart, with as much as can be bought', async ({ page, demo }) => {
+test('products from another site’s link can be added singly or all at once, but not twice', async ({ page, demo }) => {
   const code = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.localBarcode;
   const wanted = `${code('Bananas')},4;${code('Fresh milk 3%')},-5;${code('Lemons')},x;${code('Tomatoes')},1.5;nonsense;999,1`;
   const address = `/?externalCart=${encodeURIComponent(wanted)}&externalName=${encodeURIComponent('<b>Soups</b>')}`;
@@ -24,19 +24,19 @@ test('another site’s link fills the cart, with as much as can be bought', asyn
   expect(cart(demo).sort()).toEqual(all);
 });
 
-test('the cart opens once the shopper has confirmed their age, with all that was added', async ({ page, demo }) => {
+test('if a link adds wine, the cart opens after the shopper has confirmed their age', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   await page.goto(`/?externalCart=${wine.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).click();
   await expect.poll(() => cart(demo)).toEqual(['Chardonnay 2 units']);
-  // Longer than the dialog takes to lead on.
+  // Longer than the dialog waits before it opens the cart.
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'I am over' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
-test('who closes the dialog at once stays where they are', async ({ page, demo }) => {
+test('the cart doesn’t open if the shopper closes the dialog right after adding products', async ({ page, demo }) => {
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).evaluate((add: HTMLElement) => {
@@ -44,12 +44,12 @@ test('who closes the dialog at once stays where they are', async ({ page, demo }
     document.querySelector<HTMLElement>('qv-dialog [aria-label="Close"]')!.click();
   });
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // Longer than the dialog takes to lead on.
+  // Longer than the dialog waits before it opens the cart.
   await page.waitForTimeout(1500);
   await expect(page).toHaveURL(`${demo.url}/`);
 });
 
-test('who couldn’t be led to the cart tries again, and has the products once', async ({ page, demo, inApp }) => {
+test('if the cart fails to open, the next try opens it and adds no product twice', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);

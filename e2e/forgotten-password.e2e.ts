@@ -3,7 +3,7 @@ import { expect, follow, test, type } from './shop.ts';
 
 const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 
-test('who forgot the password gets a new one by the link in a mail', async ({ page, demo }) => {
+test('the link in the e-mail lets a shopper set a new password, and logs them in', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await login(page).getByLabel('Email').fill('dana@greenbasket.example');
   await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
@@ -29,7 +29,7 @@ test('who forgot the password gets a new one by the link in a mail', async ({ pa
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test('an old link for a new password leads to a new mail, and a password whose answer got lost lets in', async ({
+test('after an invalid reset link, a new code sets the password, even if the response to it is lost', async ({
   page,
   demo,
 }) => {
@@ -42,7 +42,7 @@ test('an old link for a new password leads to a new mail, and a password whose a
   await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
   await choose();
   await read();
-  // It may be the password that isn't taken.
+  // The form stays open, because the back end may have refused the password, not the code.
   await expect(page.getByLabel('Password', { exact: true })).toHaveValue('apples77');
   await page.getByRole('button', { name: 'Send again' }).click();
   await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
@@ -69,7 +69,7 @@ test('an old link for a new password leads to a new mail, and a password whose a
 });
 
 for (const start of ['/specials', '/'])
-  test(`after a new password by a typed code, asked for at ${start}, "back" leads to the screen before`, async ({
+  test(`after a password reset that began at ${start}, "back" opens the specials, not the login`, async ({
     page,
     demo,
   }) => {

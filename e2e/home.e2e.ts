@@ -6,7 +6,10 @@ const block = (page: Page, title: string) =>
   page.locator('home-block').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
 const COMPONENTS = /home-page-components\?/;
 
-/** Answers these components in place of the sample retailer's. */
+/**
+ * Serves these components instead of the sample retailer's. Returns a list that collects the `from` parameter of each
+ * request.
+ */
 async function withComponents(page: Page, components: object[]): Promise<string[]> {
   const asked: string[] = [];
   await page.route(COMPONENTS, route => {
@@ -17,7 +20,7 @@ async function withComponents(page: Page, components: object[]): Promise<string[
   return asked;
 }
 
-test('a product goes into the cart from its strip, and the rest comes on scrolling', async ({ page }) => {
+test('products can be added from a strip, scrolling loads more strips, “Back to top” works', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('home-block')).toHaveCount(4);
   const strip = block(page, 'Fresh from the field');
@@ -37,7 +40,7 @@ test('a product goes into the cart from its strip, and the rest comes on scrolli
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
 });
 
-test('a strip that was far out of sight comes back at its beginning', async ({ page }) => {
+test('a strip that was scrolled far out of view shows its first product again on return', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   const tiles = strip.locator('qv-product-tile');
@@ -52,10 +55,10 @@ test('a strip that was far out of sight comes back at its beginning', async ({ p
   await expect(strip).toHaveJSProperty('scrollLeft', 0);
 });
 
-test('back leads to where the shopper was, far down', async ({ page }) => {
+test('"back" to the home screen restores its scroll position', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
-  // These come late, and move what is below them.
+  // These two appear late, and push the content below them down.
   await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
   await expect(page.getByRole('heading', { name: 'The Green Basket Club' })).toBeVisible();
   await expect(async () => {
@@ -63,7 +66,7 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
     await expect(page.locator('home-block')).toHaveCount(homeComponents.length, { timeout: 100 });
   }).toPass();
   await expect(page.locator('home-block').last().locator('qv-product-tile').first()).toBeAttached();
-  // Short of the end, what still comes in above moves the place by a few pixels.
+  // Scrolls to the very end. Anywhere else, content that appears late would shift the position by a few pixels.
   await main.evaluate(element => element.scrollTo(0, element.scrollHeight));
   await page.waitForLoadState('networkidle');
   const top = await main.evaluate(element => element.scrollTop);
@@ -73,7 +76,7 @@ test('back leads to where the shopper was, far down', async ({ page }) => {
   await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
-test('a phone that loads the page anew shows it where the shopper was', async ({ page }) => {
+test('a reload of the home screen restores its scroll position', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
   await expect(async () => {
@@ -86,7 +89,7 @@ test('a phone that loads the page anew shows it where the shopper was', async ({
   await expect.poll(() => main.evaluate(element => element.scrollTop)).toBeGreaterThan(top - 100);
 });
 
-test('a strip goes on to its end, each product once', async ({ page }) => {
+test('scrolling a strip to its end loads more products, and none of them twice', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   await strip.scrollIntoViewIfNeeded();
@@ -99,8 +102,8 @@ test('a strip goes on to its end, each product once', async ({ page }) => {
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('the keyboard passes a strip in two steps, and the arrow keys lead through it', async ({ page }) => {
-  // What still came in above would push the strip down.
+test('in a strip, the arrow keys move from tile to tile, and pressing Tab twice leaves it', async ({ page }) => {
+  // Waits until everything is loaded, because late content above the strip would push it out of view.
   await page.goto('/', { waitUntil: 'networkidle' });
   const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
   const tile = strip.locator('qv-special-tile .open');
@@ -118,7 +121,7 @@ test('the keyboard passes a strip in two steps, and the arrow keys lead through 
   await expect(tile.nth(3)).toBeFocused();
 });
 
-test('components without products are left out, and the next ones come by themselves', async ({ page }) => {
+test('home components without products are hidden, and the next ones load without scrolling', async ({ page }) => {
   const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
   const asked = await withComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
   await page.goto('/');
@@ -127,7 +130,7 @@ test('components without products are left out, and the next ones come by themse
   expect(asked).toEqual(['0', '4']);
 });
 
-test('a picture that leads nowhere is no link', async ({ page }) => {
+test('home pictures without a target aren’t links', async ({ page }) => {
   const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
   await withComponents(page, [
     { id: 1, typeId: 7, items: [picture('Shortcut')], isPlaceOnTop: null },
@@ -137,11 +140,11 @@ test('a picture that leads nowhere is no link', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('qv-mobile-carousel li')).toHaveText(['Upper shortcut', 'Shortcut']);
   await expect(page.getByAltText('Poster')).toBeAttached();
-  // An empty address is a link, too: to the start page, which would load again.
+  // Even an empty `href` makes a link, which would reload the start page.
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
 });
 
-test('what could not be had is there after another try', async ({ page, demo }) => {
+test('home components that failed to load appear after a retry', async ({ page, demo }) => {
   demo.fail('/home-page-components', 500);
   await page.goto('/');
   await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
@@ -153,7 +156,7 @@ test('what could not be had is there after another try', async ({ page, demo }) 
   }).toPass({ timeout: 30_000 });
 });
 
-test('the strips follow the filters of the whole shop', async ({ page }) => {
+test('a filter for the entire store changes the products in the home screen’s strips', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Breakfast');
   await page.locator('home-block').nth(3).scrollIntoViewIfNeeded();
@@ -170,7 +173,7 @@ test('the strips follow the filters of the whole shop', async ({ page }) => {
   await expect.poll(() => strip.locator('qv-product-tile .name').allTextContents()).not.toEqual(before);
 });
 
-test('the open order shows first, in turn with the message', async ({ page, demo }) => {
+test('the home screen shows the open order first, and the retailer’s message after “Next”', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/');
   const bubble = page.locator('home-page-bubble');
@@ -181,10 +184,7 @@ test('the open order shows first, in turn with the message', async ({ page, demo
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
-test('with an open order a phone shows the rest of the home screen in the order that it has for everybody', async ({
-  page,
-  demo,
-}) => {
+test('an open order doesn’t change the sequence of the other parts of the home screen', async ({ page, demo }) => {
   const places = ['home-page-bubble', '#main nav', 'next-delivery', '.banners', 'qv-point-redemption', 'home-block'];
   await page.setViewportSize({ width: 320, height: 568 });
   await logIn(page, demo);
@@ -194,7 +194,7 @@ test('with an open order a phone shows the rest of the home screen in the order 
   expect(tops).toEqual(tops.toSorted((a, b) => a - b));
 });
 
-test('nothing moves for who comes back to the tab and has no open order', async ({ page, demo }) => {
+test('returning to the tab without an open order shows no placeholder for an order', async ({ page, demo }) => {
   for (const order of demo.state.orders) order.statusId = 4;
   await logIn(page, demo);
   await page.goto('/');
@@ -204,13 +204,13 @@ test('nothing moves for who comes back to the tab and has no open order', async 
   const asked = page.waitForRequest(/lastOrder/);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await asked;
-  // What would keep a place for the order is drawn by now.
+  // By now, a placeholder for the order would be visible.
   await page.evaluate(() => new Promise(requestAnimationFrame));
   await expect(bubble).toBeEmpty();
 });
 
 for (const width of [390, 1280])
-  test(`the search's suggestions lie above all bars on a scrolled home screen, ${width} pixels wide`, async ({
+  test(`search suggestions cover all bars of the scrolled home screen in a window ${width} pixels wide`, async ({
     page,
   }) => {
     await page.setViewportSize({ width, height: 844 });
@@ -228,7 +228,7 @@ for (const width of [390, 1280])
     expect(isOnTop).toEqual([true, true]);
   });
 
-test('the open order and the message take turns, but not while somebody is at them', async ({ page, demo }) => {
+test('the open order and the retailer’s message alternate, except under the mouse', async ({ page, demo }) => {
   await page.clock.install();
   await logIn(page, demo);
   await page.goto('/');
@@ -243,7 +243,7 @@ test('the open order and the message take turns, but not while somebody is at th
   await expect(edit).toBeHidden();
 });
 
-test('the open order shows although its first answer was lost', async ({ page, demo }) => {
+test('the open order appears even if the first request for it gets no response', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.fail('/lastOrder', 0);
   const lost = page.waitForEvent('requestfailed', request => request.url().includes('/lastOrder'));
@@ -253,7 +253,7 @@ test('the open order shows although its first answer was lost', async ({ page, d
   await expect(page.locator('home-page-bubble').getByText('Thank you for your order!')).toBeVisible();
 });
 
-test('the open order follows what another device does with it, once the shopper is back', async ({ page, demo }) => {
+test('on return to the tab, an open order disappears if it was cancelled elsewhere', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/');
   const order = page.getByText('Thank you for your order!');
@@ -268,11 +268,11 @@ test('the open order follows what another device does with it, once the shopper 
   await expect(order).toBeVisible();
 });
 
-test.describe('A message with markup', () => {
+test.describe('the retailer’s message with markup', () => {
   const text = '<p>Picked <b>this morning</b>,<br>at your door</p>\n<p onclick="alert()">tonight &amp; tomorrow.</p>';
   test.use({ retailer: { homePageMessages: [{ languageId: 2, title: 'Strawberries', text }] } });
 
-  test('says its words until the code for markup is there, and then moves nothing', async ({ page }) => {
+  test('appears as plain text until the code for markup is loaded, and then doesn’t move', async ({ page }) => {
     let come!: () => void;
     const mayCome = new Promise<void>(resolve => (come = resolve));
     await page.route(/message-text-/, route => mayCome.then(() => route.continue()));
@@ -288,7 +288,7 @@ test.describe('A message with markup', () => {
   });
 });
 
-test('a message that was closed stays closed', async ({ page }) => {
+test('the retailer’s message stays closed when the shopper returns to the home screen', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');
   await page.locator('home-page-bubble').getByRole('button', { name: 'Close' }).click();
@@ -300,11 +300,11 @@ test('a message that was closed stays closed', async ({ page }) => {
   await expect(message).toBeHidden();
 });
 
-test.describe('where the retailer has a video', () => {
+test.describe('on a home screen with a video', () => {
   test.use({ retailer: { homePageVideos: [homeVideo] } });
 
   for (const helped of [false, true]) {
-    test(`it plays without sound once it is seen${helped ? ', also where the browser needs a player' : ''}`, async ({
+    test(`the video plays, muted, only while in view${helped ? ', also in browsers that need a player' : ''}`, async ({
       page,
     }) => {
       if (helped) await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
@@ -323,7 +323,7 @@ test.describe('where the retailer has a video', () => {
     });
   }
 
-  test('nothing of it is fetched for who left before its player came', async ({ page }) => {
+  test('the video isn’t loaded if the shopper leaves before the code of the player arrives', async ({ page }) => {
     await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
     const fetched = requests(page, /\/video\/.*mp4$/);
     await page.setViewportSize({ width: 390, height: 200 });
@@ -343,7 +343,7 @@ test.describe('where the retailer has a video', () => {
     expect(fetched).toEqual([]);
   });
 
-  test('nobody misses one that can’t be had', async ({ page }) => {
+  test('a still picture replaces a video that can’t be loaded', async ({ page }) => {
     await page.route(/m3u8/, route => route.abort());
     await page.goto('/');
     await expect(page.locator('home-video img')).toBeVisible();
@@ -351,10 +351,10 @@ test.describe('where the retailer has a video', () => {
   });
 });
 
-test.describe('where addresses tell the area', () => {
+test.describe('in a shop that finds the area by the address', () => {
   test.use({ area: null, retailer: { deliveryAreaMethod: 4 } });
 
-  test('a new visitor is asked for one', async ({ page }) => {
+  test('a new visitor can enter their address, and reads that the shop delivers there', async ({ page }) => {
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
     await page.locator('#area').fill('Dizengoff 5, Tel Aviv');

@@ -2,7 +2,7 @@ import { cart, expect, fillCard, next, pressCheckout, test, type } from './shop.
 
 test.use({ area: null });
 
-test('a guest fills a cart, registers on the way, pays with a new card and adds the forgotten milk', async ({
+test('a guest fills a cart, signs up at the checkout, pays with a new card, and adds milk to the placed order', async ({
   page,
   demo,
 }) => {
@@ -31,7 +31,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await dialog.getByRole('button', { name: 'Sign up', exact: true }).last().click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
 
-  // It leads on to where the shopper was going.
+  // After the sign-up, the checkout opens.
   await page.getByRole('main').getByRole('link', { name: 'Next' }).click();
   await type(page.getByLabel('Mobile'), '0521234567');
   await page.getByRole('combobox', { name: 'Street' }).pressSequentially('Dizen');
@@ -47,7 +47,7 @@ test('a guest fills a cart, registers on the way, pays with a new card and adds 
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
-  // The order needs its security code as well.
+  // The new card is selected, but the order also needs its security code.
   await expect(page.getByRole('radio', { name: '7788' })).toBeChecked();
   await next(page).click();
   const cvv = page.getByLabel('CVV', { exact: true });

@@ -2,7 +2,7 @@ import { cart, expect, test, type } from './shop.ts';
 
 test.use({ area: null });
 
-test('in Hebrew, with large letters: the network goes while the order is placed, and there is one order', async ({
+test('in Hebrew, with large text, an order is placed once even if the network fails while it is sent', async ({
   page,
   demo,
 }) => {
@@ -57,11 +57,11 @@ test('in Hebrew, with large letters: the network goes while the order is placed,
   await type(page.getByLabel('CVV', { exact: true }), '123');
   await next.click();
 
-  // Nothing is cut off.
+  // The large text doesn't push the total out of view.
   const total = page.locator('summary-total dd');
   await expect(total).toBeInViewport({ ratio: 1 });
 
-  // The order arrives; its answer doesn't.
+  // The order arrives at the back end, but its response is lost.
   await page.route(/_checkout/, async route => {
     await route.fetch();
     await page.context().setOffline(true);

@@ -4,7 +4,7 @@ import { cart, expect, next, place, pressCheckout, shopWithRice, takeSlot, test,
 
 test.use({ area: null });
 
-test('an office on a new phone is led to its own branch, and orders on credit as far as that goes', async ({
+test('on a new phone, an office gets to its own branch after the login, and can order up to its credit limit', async ({
   page,
   demo,
 }) => {
@@ -17,14 +17,14 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });
   const total = page.locator('summary-total dd');
 
-  /** From an empty cart. */
+  /** Raises the quantity of the rice in the cart from 1 to `units`. */
   const takeRice = async (units: number) => {
     const plus = rice.getByRole('button', { name: 'Increase the amount' });
     for (let more = 1; more < units; more++) await plus.click();
     await expect.poll(() => cart(demo)).toEqual([`Basmati rice ${units} units`]);
   };
 
-  // The phone knows nobody, and the shopper begins in Haifa.
+  // Nobody is logged in on this phone. The shopper chooses Haifa as the delivery area.
   await page.goto('/search/rice');
   await rice.getByRole('button', { name: /^Add [A-Z]/ }).click();
   await page.locator('#area').fill('Haifa');
@@ -34,11 +34,11 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await expect.poll(() => page.evaluate(() => localStorage['zentaroBranchId']).catch(() => '')).toBe('2');
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
   await page.goto('/search/rice');
-  // Before the cart is read there, "Add" would come on top.
+  // Waits until the cart is loaded. Before that, the tile has an "Add" button, which would add another unit.
   await rice.getByRole('button', { name: /^1/ }).click();
   await takeRice(10);
 
-  // The office buys in Tel Aviv only: there the cart goes on, with all that is in it.
+  // The office can only order from the branch in Tel Aviv, so the login moves the whole cart there.
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   await pressCheckout(page, dialog.getByLabel('Email'));
   await dialog.getByLabel('Email').fill(office.email);
@@ -57,7 +57,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   await expect(main).toContainText('Customer credit');
   await expect(total).toContainText('₪173.90');
 
-  // A colleague has used the credit meanwhile.
+  // A colleague has used up some of the credit meanwhile.
   office.creditCustomerRemainingSum = 150;
   await place.dblclick();
   await expect(dialog).toContainText('remove products from the cart valued at ₪ 23.90');
@@ -75,7 +75,7 @@ test('an office on a new phone is led to its own branch, and orders on credit as
   expect(office.creditCustomerRemainingSum).toBeCloseTo(5.9);
 });
 
-test('without credit an office pays as everybody does: with all that is on its gift cards', async ({ page, demo }) => {
+test('an office without credit can pay a whole order with gift cards', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   Object.assign(office, {
@@ -96,7 +96,7 @@ test('without credit an office pays as everybody does: with all that is on its g
   };
   await page.getByRole('button', { name: 'Add gift card' }).click();
   await redeem('BUYME', '150');
-  // There is more on this one than is left to pay.
+  // This gift card has more money on it than is left to pay.
   await redeem('Nofshonit', '23.9');
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -109,7 +109,10 @@ test('without credit an office pays as everybody does: with all that is on its g
   ]);
 });
 
-/** The office with rice for ₪173.90 in its cart, which it looks at. */
+/**
+ * Opens the home screen for an office that has rice for ₪173.90 in its cart. Returns functions for the steps from there
+ * to the summary of the order.
+ */
 async function openCart(page: Page, demo: Demo) {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   office.phones!.push({ typeVal: 3, phoneNumber: '0525550102' });
@@ -129,7 +132,7 @@ async function openCart(page: Page, demo: Demo) {
   };
 }
 
-test('what colleagues order meanwhile shows in the cart, and is told who orders at the same moment', async ({
+test('an office whose credit drops while it orders is asked to remove products from the cart', async ({
   page,
   demo,
 }) => {
@@ -150,7 +153,7 @@ test('what colleagues order meanwhile shows in the cart, and is told who orders 
   expect(office.creditCustomerRemainingSum).toBe(100);
 });
 
-test('an office orders although its credit can’t be read again, and no message makes it doubt its order', async ({
+test('an office can order even if its account can’t be reloaded, and no error appears after the order', async ({
   page,
   demo,
 }) => {
@@ -169,15 +172,15 @@ test('an office orders although its credit can’t be read again, and no message
   await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
   await expect(page.getByRole('alertdialog')).toContainText('We start packing');
   await page.getByRole('button', { name: 'OK' }).click();
-  // Time to do what it shouldn't: messages show one after another.
+  // An error would appear only now, because alerts are shown one after another.
   await page.waitForTimeout(1000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(office.creditCustomerRemainingSum).toBe(1666.6);
-  // Its landline, too.
+  // The order has added no phone number, and the landline is still there.
   expect(office.phones).toHaveLength(2);
 });
 
-test('who orders the same cart in two windows reads in both that it is ordered, once', async ({ page, demo }) => {
+test('a cart that is ordered in two windows is placed once, and both windows confirm it', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const { look, begin, toSummary } = await openCart(page, demo);
   await look();

@@ -4,7 +4,7 @@ import { cart, expect, follow, hold, next, shopWithRice, test } from './shop.ts'
 
 test.use({ retailer: { pickAndGo: true } });
 
-/** The shopper's phone can scan the card of a cart. */
+/** Logs the shopper in on a phone whose scanner always reads the barcode 1007. */
 async function takePhone(page: Page, demo: Demo): Promise<void> {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
@@ -20,7 +20,7 @@ async function takePhone(page: Page, demo: Demo): Promise<void> {
   });
 }
 
-/** A shopper in the store is about to do so. */
+/** Opens the first screen of Pick & Go on such a phone. */
 async function begin(page: Page, demo: Demo): Promise<void> {
   await takePhone(page, demo);
   await page.goto('/');
@@ -33,10 +33,10 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a cart that was filled in the store is scanned there and brought home', async ({ page, demo }) => {
+test('a shopper scans the cart that they have filled in the store, and has it delivered', async ({ page, demo }) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
-  // The phone has thrown the page away meanwhile.
+  // Phones may unload a page in the background, which reloads it later.
   await page.reload();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
   await next(page).click();
@@ -51,26 +51,23 @@ test('a cart that was filled in the store is scanned there and brought home', as
     branchDeliveryTypeId: 3,
     branchAreaId: 108,
   });
-  // That cart is on its way: "back" leads past the steps of its order.
+  // The cart is ordered, so "back" skips the steps of its checkout.
   await page.getByRole('button', { name: 'OK' }).click();
   await page.goBack();
   await expect(page).not.toHaveURL(/checkout/);
 });
 
-test('a cart that was scanned yesterday is somebody else’s in the store today, and can’t be ordered', async ({
-  page,
-  demo,
-}) => {
+test('a cart that was scanned in the store hours ago can’t be ordered any more', async ({ page, demo }) => {
   await page.clock.install();
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
   await page.waitForLoadState('networkidle');
-  // The phone lies there with its screen lit.
+  // By now, another shopper may be using the cart. The app has been visible all the time.
   await page.clock.fastForward('14:00:00');
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('a cart that was paid in a wallet isn’t ordered a second time by "back"', async ({ page, demo }) => {
+test('after a payment in a wallet, "back" doesn’t return to the checkout of the paid cart', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
   const answer = { response: { orderId, userId: 501 } };
@@ -81,16 +78,16 @@ test('a cart that was paid in a wallet isn’t ordered a second time by "back"',
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('whoever thinks better of it orders a cart of their own the usual way', async ({ page, demo }) => {
+test('after leaving Pick & Go, the usual checkout is for the shopper’s own cart', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
   await follow(page, '/cart/checkout');
-  // It has yet to be filled.
+  // The shopper's own cart is still empty, so the checkout redirects to it.
   await expect(page).toHaveURL('/cart');
 });
 
-test('the cart for the week waits meanwhile, and is there again wherever the shopper goes then', async ({
+test('the shopper’s own cart stays unchanged during Pick & Go, and is back after leaving it', async ({
   page,
   demo,
 }) => {
@@ -105,7 +102,7 @@ test('the cart for the week waits meanwhile, and is there again wherever the sho
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('the button works until the checkout is there, so that nobody scans a second time', async ({ page, demo }) => {
+test('“Start Pick & Go” stays busy until the checkout opens, so that nobody scans twice', async ({ page, demo }) => {
   await begin(page, demo);
   const answer = await hold(page, /\/areas|users\/501/);
   const start = page.getByRole('button', { name: 'Start Pick & Go' });
@@ -117,7 +114,7 @@ test('the button works until the checkout is there, so that nobody scans a secon
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
 });
 
-test('whoever leaves while the card is being read keeps their own cart', async ({ page, demo }) => {
+test('a shopper who leaves while the barcode is being checked keeps their own cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await begin(page, demo);
   const answer = await hold(page, /cartbarcodes/);
@@ -129,7 +126,7 @@ test('whoever leaves while the card is being read keeps their own cart', async (
   expect(cart(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('an order in edit stays as it was when a cart is scanned in the store', async ({ page, demo }) => {
+test('scanning a cart in the store ends the edit of an order, without an alert', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [held] = demo.state.carts.values();
   held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
@@ -144,7 +141,7 @@ test('an order in edit stays as it was when a cart is scanned in the store', asy
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
 
-test('whoever leaves while the edit of an order ends keeps the cart from before it', async ({ page, demo }) => {
+test('a shopper who leaves while Pick & Go ends an order’s edit keeps their own cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { carts, orders } = demo.state;
   const [own] = carts.values();

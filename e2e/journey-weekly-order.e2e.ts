@@ -2,7 +2,7 @@ import { cart, expect, next, pressCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
-test('the weekly order: purchases, a list, a recipe and a coupon, paid with the stored card', async ({
+test('a shopper adds products from purchases, a list, a recipe and a coupon, and pays with a stored card', async ({
   page,
   demo,
 }) => {
@@ -26,7 +26,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   await main.getByRole('link', { name: 'Products I usually purchase' }).click();
   await page.getByRole('checkbox', { name: 'All', exact: true }).check();
   await toCart.click();
-  // One of them needs its cut, and is shown.
+  // The chicken can't be added before its cut is chosen, so the app scrolls to it.
   await expect(page.getByRole('alertdialog')).toContainText('Chicken breast fillet');
   await page.getByRole('alertdialog').getByRole('button').click();
   const chicken = page.locator('list-item', { hasText: 'Chicken breast fillet' });
@@ -69,7 +69,7 @@ test('the weekly order: purchases, a list, a recipe and a coupon, paid with the 
   const delivery = page.getByText('Home delivery');
   await pressCheckout(page, delivery);
   await delivery.click();
-  // The address and the first slot are the usual ones.
+  // The address is filled in, and a slot is selected.
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
   await next(page).click();

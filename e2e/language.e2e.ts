@@ -1,15 +1,15 @@
 import { expect, shopWithRice, test } from './shop.ts';
 
-test('a shopper who chose Hebrew last time reads from right to left', async ({ page }) => {
+test('if Hebrew was chosen on an earlier visit, the shop opens in Hebrew, from right to left', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
   await page.goto('/');
   await expect(page.locator('html[lang=he][dir=rtl] body.rtl')).toBeVisible();
 });
 
-test.describe('at a Hebrew retailer', () => {
+test.describe('in a shop whose own language is Hebrew', () => {
   test.use({ mobileData: { retailerCulture: 'he', retailerLanguageId: 1 } });
 
-  test('the texts are fetched once, before any script asks for them', async ({ page }) => {
+  test('the Hebrew texts are loaded only once, and before the configuration', async ({ page }) => {
     const fetched: string[] = [];
     page.on('request', request => fetched.push(new URL(request.url()).pathname));
     await page.goto('/');
@@ -22,7 +22,7 @@ test.describe('at a Hebrew retailer', () => {
   });
 });
 
-test('without its texts a language isn’t shown, neither at the start nor when it is chosen', async ({ page }) => {
+test('if the Hebrew texts can’t be loaded, an alert appears, and the shop stays in English', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
   await page.route(/\/he-[^/]*\.js$/, route => route.abort());
   await page.goto('/');
@@ -41,14 +41,14 @@ test('without its texts a language isn’t shown, neither at the start nor when 
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
 });
 
-test('an address changed at the checkout stays, though its city has another name in the new language', async ({
+test('a change of language at the checkout keeps the typed address, and translates its city and street', async ({
   page,
   demo,
 }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByLabel('House number').fill('77');
-  // The city is known by more than its name then.
+  // By then, the app knows the id of the city, and can find it again in Hebrew.
   await page.waitForLoadState('networkidle');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change language').click();

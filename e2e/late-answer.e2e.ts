@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { clubWithCard } from '../demo/data/clubs.ts';
 import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
 
-/** What a shopper, or a guest, has asked for, and leaves before the answer comes. */
+/** Requests whose response arrives after the shopper (without `uid`, a guest) has opened another screen. */
 const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
   {
     name: 'thanks for an order that isn’t theirs',
@@ -44,7 +44,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
 ];
 
 for (const { name, uid, path, request, ask } of cases) {
-  test(`who has left ${name} stays where they are`, async ({ page, demo }) => {
+  test(`a late response ${name} doesn’t lead away from a screen opened since`, async ({ page, demo }) => {
     if (uid) await shopWithRice(page, demo, uid);
     const answer = await hold(page, request);
     await page.goto(path);
@@ -52,14 +52,14 @@ for (const { name, uid, path, request, ask } of cases) {
     await follow(page, '/specials');
     await expect(page).toHaveURL('/specials');
     await answer();
-    // A login first sees to the cart.
+    // After a login, the app waits up to three seconds for the cart before it opens a screen.
     if (!uid) await page.waitForTimeout(4000);
     await expect(page).toHaveURL('/specials');
     await expect(page.getByRole('dialog')).toHaveCount(0);
   });
 }
 
-test('who has given up an order whose slot was taken isn’t led to other times', async ({ page, demo }) => {
+test('a late response with free slots doesn’t lead back to a checkout that was left', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
@@ -80,7 +80,7 @@ test('who has given up an order whose slot was taken isn’t led to other times'
   await expect(page).toHaveURL('/specials');
 });
 
-test.describe('whoever reloads within the checkout, where shoppers are verified', () => {
+test.describe('after a reload of the checkout, in a shop that verifies its shoppers', () => {
   test.use({ settings: { isUserVerificationActive: true } });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -92,13 +92,13 @@ test.describe('whoever reloads within the checkout, where shoppers are verified'
     demo.delay('/users/501', 2500);
   });
 
-  test('is shown no other screen before it', async ({ page }) => {
+  test('the home screen doesn’t appear before the checkout', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await expect(next(page)).toBeVisible();
     await expect(page.locator('html')).not.toHaveAttribute('data-saw-home');
   });
 
-  test('and then turns to another screen stays there', async ({ page }) => {
+  test('a shopper who opens another screen meanwhile isn’t taken back to the checkout', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await page.getByRole('link', { name: 'All products' }).click();
     await expect(page).toHaveURL('/categories');
@@ -107,7 +107,7 @@ test.describe('whoever reloads within the checkout, where shoppers are verified'
   });
 });
 
-test('who presses "Log in" before a link has asked for it is led to where the link leads', async ({ page, demo }) => {
+test('a link to the orders opens them even if the guest taps "Log in" before being asked', async ({ page, demo }) => {
   demo.delay('/configuration', 3000);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/orders-history');
@@ -119,7 +119,7 @@ test('who presses "Log in" before a link has asked for it is led to where the li
   await expect(page).toHaveURL(/orders/);
 });
 
-test('a recipe that can’t be had takes none away to which the shopper has turned since', async ({ page, demo }) => {
+test('if a recipe fails to load, the recipe that the shopper has opened since stays open', async ({ page, demo }) => {
   demo.fail('/recipes/301', 503);
   const answers = [];
   await page.goto('/');
@@ -133,10 +133,10 @@ test('a recipe that can’t be had takes none away to which the shopper has turn
   await expect(page.getByRole('dialog')).toBeVisible();
 });
 
-test.describe('a club with a card of its own', () => {
+test.describe('in a club with its own card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('welcomes who has sent its long form, however late its specials come', async ({ page, demo }) => {
+  test('the welcome appears after joining even if the club’s specials aren’t loaded yet', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await page.getByLabel('ID', { exact: true }).fill('012345674');
@@ -147,7 +147,7 @@ test.describe('a club with a card of its own', () => {
   });
 });
 
-test('who turns to a pickup point while the first product is on its way pays no delivery', async ({ page, demo }) => {
+test('choosing a pickup point while the first product is being saved updates the fee', async ({ page, demo }) => {
   await page.goto('/');
   const release = await hold(page, /\/carts\b/);
   await page.getByRole('button', { name: /^Add/ }).first().click();

@@ -3,7 +3,7 @@ import type { DemoOptions } from '../demo/server.ts';
 import { heron } from '../demo/shops.ts';
 import { expect, follow, test } from './shop.ts';
 
-test('a plain link within the shop opens its screen without loading the page anew', async ({ page }) => {
+test('an ordinary link within the shop opens its screen without reloading the page', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('#placeholder')).toHaveCount(0);
   await page.evaluate(() => {
@@ -18,7 +18,7 @@ test('a plain link within the shop opens its screen without loading the page ane
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link in a text that names another branch opens it at once, and "back" leads to the shopper’s own', async ({
+test('a link to another branch opens that branch at once, and "back" returns to the shopper’s own', async ({
   page,
 }) => {
   const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
@@ -37,7 +37,7 @@ test('a link in a text that names another branch opens it at once, and "back" le
 const APPROVED = '/user-confirmation/update/48385?userConfirmationToken=approved';
 const PASSWORD = '?resetPasswordCode=1&email=a@b.example';
 
-/** What the shop may ask first, and the visitor's answer. */
+/** The dialogs that may appear before the link's screen, and what the visitor does there. */
 const answers = {
   area: async (page: Page) => {
     await page.locator('#area').fill('48104');
@@ -61,7 +61,7 @@ const answers = {
 interface Visit {
   at: DemoOptions;
   who?: string;
-  /** Whom the device remembers, though the back end doesn't. */
+  /** Whether the device has a stored login that the back end no longer accepts. */
   expired?: boolean;
   asked?: (keyof typeof answers)[];
   address: string;
@@ -72,7 +72,7 @@ interface Visit {
 const asking: DemoOptions = {
   ...heron,
   settings: { ...heron.settings, mainLoginPage: undefined },
-  // In the phone app it may come before the question for the area, or after.
+  // No cookie notice, because the phone app may show it before the area dialog or after it.
   retailer: { ...heron.retailer, isCookieWallEnabled: false },
 };
 const forMembers: DemoOptions = { retailer: { status: 1 } };
@@ -168,7 +168,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   test.describe(who, () => {
     test.use({ ...at, area: at === asking ? null : 101 });
 
-    test(`a visitor gets where the link leads: ${address}`, async ({ page, demo }) => {
+    test(`the link ${address} opens its screen`, async ({ page, demo }) => {
       test.slow();
       demo.state.sessions.set('new', 504);
       const html = `<script>
@@ -196,7 +196,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   });
 }
 
-test('a club member’s login loads the shop anew once, however slow the line', async ({ page }) => {
+test('the login of a club member reloads the shop only once, even on a slow connection', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').locator('[name=email]').waitFor();
   let loads = 0;

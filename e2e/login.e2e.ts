@@ -4,13 +4,13 @@ import { logIn, login } from './login-form.ts';
 import { inShell } from './phone.ts';
 import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment, type } from './shop.ts';
 
-/** A guest whose cart holds something stands before the checkout's door. */
+/** Adds a product as a guest and taps "Checkout", which opens the login. */
 async function toCheckout(page: Page): Promise<void> {
   await toCart(page);
   await pressCheckout(page, login(page));
 }
 
-/** How many products each of the shopper's carts holds. */
+/** Returns the number of products in each cart of this shopper. */
 const cartOf = ({ state }: Demo, owner: number) =>
   [...state.carts.values()]
     .filter(each => each.owner === owner)
@@ -22,7 +22,7 @@ test.describe('at the checkout', () => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   });
 
-  test('a guest logs in, joins the cart of another day and stands in the checkout', async ({ page, demo }) => {
+  test('a guest who logs in can merge an earlier cart, and gets to the checkout', async ({ page, demo }) => {
     const lines = new Map([['1005', { retailerProductId: demo.state.products[40].id, quantity: 2 }]]);
     demo.state.carts.set(1, { id: 1, owner: 501, lines });
     await toCheckout(page);
@@ -33,7 +33,7 @@ test.describe('at the checkout', () => {
     expect(cartOf(demo, 501)).toEqual([2]);
   });
 
-  test('the login of a club member loads the app anew, and still leads there', async ({ page, demo }) => {
+  test('the login of a club member reloads the app, and still leads to the checkout', async ({ page, demo }) => {
     await toCheckout(page);
     await logIn(page, 'maya');
     await expect(page).toHaveURL(/\/cart\/checkout/);
@@ -41,10 +41,10 @@ test.describe('at the checkout', () => {
     expect(cartOf(demo, 504)).toEqual([1]);
   });
 
-  test.describe('of a shop that asks for consent', () => {
+  test.describe('of a shop that requires consent to its privacy policy', () => {
     test.use({ retailer: { policyEnforcementModeId: 2 } });
 
-    test('a club member is still asked for it, once', async ({ page, demo }) => {
+    test('a club member is asked for consent once, although the login reloads the app', async ({ page, demo }) => {
       demo.state.shoppers.find(({ id }) => id === 504)!.policyApprovalTime = null;
       await page.goto('/?loginOrRegister=1');
       await logIn(page, 'maya');
@@ -57,10 +57,10 @@ test.describe('at the checkout', () => {
     });
   });
 
-  test.describe('by Facebook, which tells of no card', () => {
+  test.describe('with a Facebook login, whose response lacks the loyalty card', () => {
     test.use({ retailer: { facebookAppId: '1' } });
 
-    test('a club member is led there just the same', async ({ page, demo }) => {
+    test('the login of a club member still leads to the checkout', async ({ page, demo }) => {
       await inShell(page);
       await page.addInitScript(() => {
         const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
@@ -77,7 +77,7 @@ test.describe('at the checkout', () => {
     });
   });
 
-  test('a new shopper registers once, however often the button is pressed', async ({ page, demo, inApp }) => {
+  test('a double tap signs a new shopper up once, and leads to the checkout', async ({ page, demo, inApp }) => {
     test.skip(inApp, 'The terms show above the form there');
     await toCheckout(page);
     const sent = requests(page, /\/retailers\/1\/users$/);
@@ -89,7 +89,7 @@ test.describe('at the checkout', () => {
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef' };
     const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
     for (const [name, text] of Object.entries(form)) await fill(name, text);
-    // The terms can be read without losing any of that.
+    // Opening the terms doesn't clear the form.
     const opened = page.waitForEvent('popup');
     await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
     const terms = await opened;
@@ -113,7 +113,7 @@ test.describe('at the checkout', () => {
   });
 });
 
-test.describe('a login that the back end ends in the checkout', () => {
+test.describe('after the back end has ended a login during the checkout', () => {
   test.beforeEach(async ({ page, demo }) => {
     await toPayment(page, demo);
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -126,23 +126,20 @@ test.describe('a login that the back end ends in the checkout', () => {
     await pressCheckout(page, login(page));
   });
 
-  test('leaves the shopper everything', async ({ page, demo }) => {
+  test('the same shopper can log in again and place the order', async ({ page, demo }) => {
     await logIn(page, 'dana');
     await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
     expect(cartOf(demo, 501)).toEqual([1]);
   });
 
-  test('leaves the next one nothing', async ({ page, demo }) => {
+  test('another shopper who logs in gets nothing of the first one’s cart', async ({ page, demo }) => {
     await logIn(page, 'yael');
     await expect(page.getByText('Your time is precious!')).toBeVisible();
     expect([cartOf(demo, 501), cartOf(demo, 503)]).toEqual([[1], []]);
   });
 });
 
-test('who fills the cart after the login has expired hears of it, and no guest’s cart takes more', async ({
-  page,
-  demo,
-}) => {
+test('adding a product after the login has expired shows an alert, and saves it in no cart', async ({ page, demo }) => {
   await page.goto('/categories/100/products?loginOrRegister=1');
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);
@@ -155,7 +152,7 @@ test('who fills the cart after the login has expired hears of it, and no guest�
   expect(cartOf(demo, 501)).toEqual([1]);
 });
 
-test('a refusal that comes after a logout leaves the next shopper alone', async ({ page, demo }) => {
+test('a late 401 response for the previous shopper doesn’t log the next one out', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/');
   const held = new Promise<Route>(resolve => void page.route('**/smart-list?*', resolve, { times: 1 }));
@@ -174,7 +171,7 @@ test('a refusal that comes after a logout leaves the next shopper alone', async 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('in the phone app, the terms show above the registration, where nothing is lost', async ({ page }) => {
+test('in the phone app, the terms open above the sign-up form, which keeps what was typed', async ({ page }) => {
   await inShell(page);
   await page.goto('/?loginOrRegister=2');
   await login(page).locator('[name=firstName]').fill('Noa');
@@ -186,7 +183,7 @@ test('in the phone app, the terms show above the registration, where nothing is 
   await expect(login(page).locator('[name=firstName]')).toHaveValue('Noa');
 });
 
-test('half a registration is there again after "back", but no password', async ({ page }) => {
+test('after "back" and "forward", the sign-up form has the typed name, but not the password', async ({ page }) => {
   await page.goto('/about');
   await follow(page, '/about?loginOrRegister=2');
   const field = (name: string) => login(page).locator(`[name=${name}]`);
@@ -199,17 +196,17 @@ test('half a registration is there again after "back", but no password', async (
   await expect(field('password')).toHaveValue('');
 });
 
-test('wrong passwords are told, what was typed stays, and the third brings the captcha', async ({ page }) => {
+test('a wrong password stays in its field, with an error, and the third one adds a captcha', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await expect(login(page).getByLabel('Email')).toBeFocused();
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(login(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');
-    // Within the field's label, so that it is read out with the field.
+    // The error is part of the field's label, so that screen readers read both.
     await expect(login(page).getByLabel('Invalid username or password')).toBeFocused();
   }
   await expect(login(page).locator('[name=password]')).toHaveValue('basket');
-  // Once, and without the button that shows the password.
+  // Screen readers read the error only once, and without the button that shows the password.
   const read = { name: 'Password Invalid username or password', exact: true };
   await expect(login(page).getByRole('textbox', read)).toHaveAccessibleDescription('');
   await login(page).getByLabel('I’m not a robot').check();
@@ -218,10 +215,10 @@ test('wrong passwords are told, what was typed stays, and the third brings the c
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test.describe('a shop of a hub', () => {
+test.describe('in a shop that belongs to a hub', () => {
   test.use({ mobileData: { hubRetailer: { id: 9, domainName: 'hub.example', webSiteTitle: 'The hub' } } });
 
-  test('has new shoppers agree to the hub’s terms, and offers them its club', async ({ page }) => {
+  test('new shoppers accept the hub’s terms, and are offered its club', async ({ page }) => {
     await page.goto('/?loginOrRegister=2');
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
     const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
@@ -237,7 +234,7 @@ test.describe('a shop of a hub', () => {
     await page.getByRole('alertdialog').getByText('already exists').waitFor();
     await press('OK');
 
-    // The captcha's proof is spent.
+    // The captcha has to be solved again, because each solution is valid for one request.
     await expect(robot).not.toBeChecked();
     await robot.check();
     await fill('email', 'noa@mail.example');
@@ -248,7 +245,7 @@ test.describe('a shop of a hub', () => {
   });
 });
 
-test('a shop for members only keeps its login open', async ({ page, demo }) => {
+test('in a shop for members only, guests can’t close the login, but can read the terms', async ({ page, demo }) => {
   demo.state.retailer.status = 1;
   await page.goto('/terms-and-conditions');
   await expect(page.getByRole('heading', { name: 'Terms & conditions' })).toBeVisible();
@@ -260,7 +257,7 @@ test('a shop for members only keeps its login open', async ({ page, demo }) => {
   await page.keyboard.press('Escape');
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);
-  // Who is in isn't locked up there again.
+  // After the login, the dialog can be closed if "forward" opens it again.
   await page.goForward();
   await login(page).getByRole('button', { name: 'Back', exact: true }).click();
   await expect(login(page)).toHaveCount(0);
@@ -280,7 +277,7 @@ test.describe('one-time code', () => {
 
   const askAndWait = (page: Page, phone: string) => ask(page, phone).then(() => codes(page).first().waitFor());
 
-  test('the right code logs in and leads on; the third wrong one starts anew', async ({ page, demo }) => {
+  test('after three wrong codes, the shopper has to request a new one, which logs them in', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
     await ask(page, '050-555o0101');
     await expect(login(page).getByText('050*****01')).toBeVisible();
@@ -288,7 +285,7 @@ test.describe('one-time code', () => {
     const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
     for (let attempt = 0; attempt < 3; attempt++) {
       if (attempt) await expect(login(page).getByText('The code is invalid or expired')).toBeVisible();
-      // Wherever the shopper taps, the code begins in the first box.
+      // Whichever box the shopper taps, typing starts in the first one.
       if (!attempt) await codes(page).nth(3).click();
       else await codes(page).first().focus();
       await page.keyboard.type(wrong);
@@ -303,10 +300,7 @@ test.describe('one-time code', () => {
     await expect(login(page)).toHaveCount(0);
   });
 
-  test('who looks for the code among the messages finds its boxes again, however the phone has dealt with the app', async ({
-    page,
-    demo,
-  }) => {
+  test('after a reload, the code that was sent before can still be entered', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await askAndWait(page, '0505550101');
     await page.reload();
@@ -315,7 +309,7 @@ test.describe('one-time code', () => {
   });
 
   for (const when of ['once', 'while'])
-    test(`who registers instead ${when} the code is sent isn’t kept from it, nor by a page that loads anew`, async ({
+    test(`a shopper who switches to the sign-up ${when} the code is sent stays there, even after a reload`, async ({
       page,
       demo,
     }) => {
@@ -333,7 +327,7 @@ test.describe('one-time code', () => {
       await expect(firstName).toHaveValue('Noa');
     });
 
-  test('who only looks at the registration finds the number for the code as it was typed', async ({ page }) => {
+  test('the typed phone number is still there after a look at the sign-up form', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
     const number = login(page).getByLabel('Phone number');
@@ -350,7 +344,7 @@ test.describe('one-time code', () => {
   test.describe('in a shop for members only', () => {
     test.use({ retailer: { status: 1 } });
 
-    test('"Back" leads from the code to the number, also after another code was sent', async ({ page }) => {
+    test('"Back" returns from the code to the phone number, even after a second code was sent', async ({ page }) => {
       await page.goto('/');
       await expect(login(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
       const back = login(page).getByRole('button', { name: 'Back', exact: true });
@@ -364,7 +358,7 @@ test.describe('one-time code', () => {
     });
   });
 
-  test('who has no account is told; the way back keeps what was typed', async ({ page }) => {
+  test('a phone number without an account shows an error, and is still there after “Back”', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await ask(page, '0521234567');
     await expect(login(page).getByText('cannot proceed using this phone number')).toBeVisible();
@@ -378,7 +372,7 @@ test.describe('one-time code', () => {
   });
 });
 
-test('who leaves the shop within a registration and taps "Log in" later gets the login', async ({ page, inApp }) => {
+test('"Log in" opens the login even if the shopper has left the shop during a sign-up', async ({ page, inApp }) => {
   test.skip(inApp, 'Nobody leaves it for another page');
   await page.goto('/');
   const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
@@ -391,7 +385,7 @@ test('who leaves the shop within a registration and taps "Log in" later gets the
   await expect(login(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
-test('the screen that was to open after the login opens once, and not for who gave the login up', async ({ page }) => {
+test('the screen stored for after the login opens once, and is forgotten if the login is closed', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
   await page.goto('/');
   await page.evaluate(() => localStorage.setItem('stateOnHold', 'app.recentPurchases'));
@@ -411,7 +405,7 @@ test('the screen that was to open after the login opens once, and not for who ga
   await expect.poll(wanted).toBeNull();
 });
 
-test('a link from outside leads to the login, and from there on', async ({ page }) => {
+test('a link to the login shows the link’s title, and then opens the screen that it names', async ({ page }) => {
   await page.goto('/login-or-register?retState=app.ordersHistory&title=Welcome');
   await expect(login(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
   await logIn(page, 'dana');

@@ -19,12 +19,12 @@ import {
 const thanks = (page: Page) => page.getByText('thank you for shopping at');
 const message = (page: Page) => page.getByRole('alertdialog');
 const total = (page: Page) => page.locator('checkout-summary .total .price');
-// Who gives up waits for an order that may still come.
+// The app searches for a lost order for at least 40 seconds before it reports that the order hasn't arrived.
 test.describe.configure({ timeout: 150_000 });
 
 const search = /isDuplicateOrder/;
 
-/** At the end of the checkout, whose order costs 168.90. */
+/** Opens the summary of an order for ₪168.90. Returns how many orders there were before. */
 async function toSummary(page: Page, demo: Demo): Promise<number> {
   const before = demo.state.orders.length;
   await toPayment(page, demo);
@@ -34,7 +34,7 @@ async function toSummary(page: Page, demo: Demo): Promise<number> {
   return before;
 }
 
-/** The order arrives, and from then on nothing that concerns it. */
+/** Lets the order arrive at the back end, but loses its response, and those of all searches for the order. */
 async function loseAnswer(page: Page, lose = (route: Route) => route.abort()): Promise<void> {
   await page.route(/_checkout\b/, async route => {
     await page.route(search, lose);
@@ -43,14 +43,14 @@ async function loseAnswer(page: Page, lose = (route: Route) => route.abort()): P
   });
 }
 
-/** Every release of a payment that the app asks for. */
+/** Returns a list that collects the app's requests to release a payment. */
 function releases(page: Page): string[] {
   const all: string[] = [];
   page.on('request', request => void (/_cancelTokenPayment/.test(request.url()) && all.push(request.postData()!)));
   return all;
 }
 
-test('an order whose answer is lost is found, and what was added since is the next cart', async ({ page, demo }) => {
+test('an order whose response was lost is found, and later products stay in the cart', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await loseAnswer(page);
   await place(page).click();
@@ -70,7 +70,7 @@ test('an order whose answer is lost is found, and what was added since is the ne
   await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
 });
 
-test('an order that nobody answers is looked for in the end, and found', async ({ page, demo }) => {
+test('an order that gets no response at all is searched for after three minutes, and found', async ({ page, demo }) => {
   await page.clock.install();
   const before = await toSummary(page, demo);
   await page.route(/_checkout\b/, loseForGood);
@@ -83,7 +83,7 @@ test('an order that nobody answers is looked for in the end, and found', async (
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('an order answered with a server’s error text is looked for, and found by its number', async ({ page, demo }) => {
+test('an order is searched for and found if the response is an error text, not JSON', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await loseAnswer(page, route => route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }));
   await place(page).click();
@@ -94,7 +94,7 @@ test('an order answered with a server’s error text is looked for, and found by
   await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
 });
 
-test('an order on its way can’t be given up any more', async ({ page, demo }) => {
+test('leaving the checkout while the order is being sent doesn’t cancel the order', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await page.route(/_checkout\b/, async route => {
     await page.getByRole('button', { name: 'Exit' }).click();
@@ -110,7 +110,7 @@ for (const [where, reload] of [
   ['the home screen', (page: Page) => page.goto('/')],
   ['the summary', (page: Page) => page.reload()],
 ] as const) {
-  test(`it is found after ${where} has loaded as well, and its thanks stay`, async ({ page, demo, beside }) => {
+  test(`an order with a lost response is found after a reload at ${where}`, async ({ page, demo, beside }) => {
     test.skip(beside === 'tab', 'The tab that looks first shows it');
     const before = await toSummary(page, demo);
     await loseAnswer(page);
@@ -118,7 +118,7 @@ for (const [where, reload] of [
     await expect(message(page)).toContainText('Your last order is being looked for');
     await page.unrouteAll();
     await reload(page);
-    // The shop opens first.
+    // The search begins only after the shop has opened.
     await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     expect(demo.state.orders).toHaveLength(before + 1);
     await expect.poll(() => cart(demo)).toEqual([]);
@@ -127,7 +127,7 @@ for (const [where, reload] of [
   });
 }
 
-test('it is told, too, to who loads the page anew as it is found', async ({ page, demo }) => {
+test('a lost order that was found is confirmed even if the page reloads at that moment', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await loseAnswer(page);
   await place(page).click();
@@ -143,14 +143,14 @@ test('it is told, too, to who loads the page anew as it is found', async ({ page
   await expect.poll(() => cart(demo)).toEqual([]);
 });
 
-test('what another device has ordered meanwhile isn’t ordered again', async ({ page, demo }) => {
+test('a cart that another device has ordered isn’t ordered again, but confirmed', async ({ page, demo }) => {
   await toPayment(page, demo);
   const { state } = demo;
   const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);
   const [last] = state.orders.filter(({ userId }) => userId === 501).slice(-1);
   const id = Math.max(...state.orders.map(order => order.id)) + 1;
   state.orders.push({ ...last, id, cartId: own.id, ...contentOf(state, own, id) });
-  // And another one since.
+  // The shopper has placed one more order since then, from another cart.
   state.orders.push({ ...last, id: id + 37, cartId: 1 });
   state.carts.delete(own.id);
   const count = state.orders.length;
@@ -162,7 +162,7 @@ test('what another device has ordered meanwhile isn’t ordered again', async ({
   expect(cart(demo)).toEqual([]);
 });
 
-test('an order is placed although the shopper’s record can’t be read then', async ({ page, demo }) => {
+test('an order is confirmed even if the shopper’s account can’t be loaded at that moment', async ({ page, demo }) => {
   const before = await toSummary(page, demo);
   await page.route(/_checkout\b/, async route => {
     demo.fail('/users/501', 500);
@@ -173,7 +173,7 @@ test('an order is placed although the shopper’s record can’t be read then', 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('nobody is thanked for an order that was brought before they heard of it', async ({ page, demo }) => {
+test('the URL of an order’s confirmation opens the home screen after the delivery', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const brought = demo.state.orders.find(({ userId, statusId }) => userId === 501 && statusId === 3)!;
   await page.goto(`/cart/checkout/finish/${brought.id}`);
@@ -181,12 +181,12 @@ test('nobody is thanked for an order that was brought before they heard of it', 
   await expect(thanks(page)).toHaveCount(0);
 });
 
-test('who can’t get the screen that thanks for an order hears of it all the same', async ({ page, demo, inApp }) => {
+test('if the screen that confirms an order can’t be loaded, an alert confirms it', async ({ page, demo, inApp }) => {
   await loseCode(page, inApp, /\/(later|finish-[^/]*)\.js$/);
   await toSummary(page, demo);
   await place(page).click();
   const ok = message(page).getByRole('button', { name: 'OK' });
-  // That code is missing is said as well, before or after.
+  // Another alert reports the missing code, before or after the one that confirms the order.
   await page.addLocatorHandler(message(page).filter({ hasText: 'No Internet connection' }), () => ok.click());
   await expect(message(page)).toContainText('Thank you for your order!');
   await expect(message(page)).toContainText(String(demo.state.orders.at(-1)!.id));
@@ -195,7 +195,7 @@ test('who can’t get the screen that thanks for an order hears of it all the sa
   await expect(place(page)).toBeHidden();
 });
 
-test('an order that never arrives is looked for as long as it may come, and can be placed again', async ({
+test('an order that never arrives is reported as missing after a search, and can be placed again', async ({
   page,
   demo,
 }) => {
@@ -211,7 +211,7 @@ test('an order that never arrives is looked for as long as it may come, and can 
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('a refusal by code alone is told, and a total that has changed shows before it is ordered', async ({
+test('a refusal without a text shows an alert, and a changed total is shown before anything is ordered', async ({
   page,
   demo,
 }) => {
@@ -233,7 +233,7 @@ test('a refusal by code alone is told, and a total that has changed shows before
   expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
 });
 
-test('an order that failed is sent again for the same time, also after a reload, and the next one is another', async ({
+test('after a refused order and a reload, the checkout still has the chosen slot and the comment', async ({
   page,
   demo,
 }) => {
@@ -263,7 +263,7 @@ test('an order that failed is sent again for the same time, also after a reload,
   await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage)).toBe(false);
 });
 
-test('right after a reload of the summary nothing can be ordered, and the shopper’s phone stays', async ({
+test('a tap right after a reload of the summary orders nothing, and keeps the shopper’s phone number', async ({
   page,
   demo,
 }) => {
@@ -276,17 +276,17 @@ test('right after a reload of the summary nothing can be ordered, and the shoppe
   expect(demo.state.shoppers.find(({ id }) => id === 501)!.phones).toEqual(phones);
 });
 
-test.describe('where cards aren’t kept', () => {
+test.describe('in a shop that doesn’t store cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
-  test('nobody is charged twice, nor loses the payment of an order that is placed', async ({ page, demo }) => {
+  test('an order whose response was lost is paid once, and its payment isn’t released', async ({ page, demo }) => {
     const released = releases(page);
     const pages: string[] = [];
     page.on('request', request => void (/initpayment/.test(request.url()) && pages.push(request.url())));
     const before = demo.state.orders.length;
     await toPayment(page, demo);
     await next(page).click();
-    // Every try but the first finds no network.
+    // The first request places the order. Neither this request nor the next ones get a response.
     await page.route(/_checkout\b/, async route => {
       if (demo.state.orders.length === before) await route.fetch();
       await page.route(search, each => each.abort());
@@ -296,15 +296,15 @@ test.describe('where cards aren’t kept', () => {
     await pay.click();
     const card = page.frameLocator('iframe');
     await fillCard(card, '5566');
-    // Before the next try the cart tells that it is ordered.
+    // Before the next try, the app learns from the cart that it is already ordered.
     await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     await page.unrouteAll();
-    // Payments that may have been for nothing are looked after within a few seconds.
+    // Within this time, the app would release an unused payment.
     await page.waitForTimeout(10_000);
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
-  test('who waits for the other tries reads that the order is being looked for', async ({ page, demo }) => {
+  test('while the app sends a lost order again, a message says that it is looked for', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await toPayment(page, demo);
     await next(page).click();
@@ -319,7 +319,7 @@ test.describe('where cards aren’t kept', () => {
     expect(demo.state.orders).toHaveLength(before + 1);
   });
 
-  test('who pays again while a payment in vain is released gets to the card’s page', async ({ page, demo }) => {
+  test('the card’s page opens again while a refused order’s payment is being released', async ({ page, demo }) => {
     await toPayment(page, demo);
     await next(page).click();
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
@@ -334,7 +334,7 @@ test.describe('where cards aren’t kept', () => {
     await expect(page.frameLocator('iframe').getByLabel('Card number')).toBeVisible();
   });
 
-  test('who pays in one window reads in another why nothing is ordered there, until it is free', async ({
+  test('while the card’s page is open in one window, another window can’t order, and says why', async ({
     page,
     demo,
   }) => {

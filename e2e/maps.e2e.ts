@@ -7,7 +7,7 @@ const notInApp = 'The phone app has the phone’s own map';
 
 const screen = '/cart/checkout/delivery/map?from=app.home';
 
-test('the pin follows the search, a tap and a finger', async ({ page, context, inApp }) => {
+test('the pin moves to a searched address, to a clicked place, and when dragged', async ({ page, context, inApp }) => {
   test.skip(inApp, notInApp);
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 32.0809, longitude: 34.7739 });
@@ -36,21 +36,21 @@ test('the pin follows the search, a tap and a finger', async ({ page, context, i
   await expect(address).not.toHaveText(before!);
 });
 
-test('the map starts at the typed city when the shopper keeps the position private', async ({ page }) => {
+test('the map starts at the typed city if the shopper doesn’t share their position', async ({ page }) => {
   await page.goto(`${screen}&defaultLocation=Haifa`);
   await expect(page.locator('.address')).toContainText('Haifa');
 });
 
-test('without a maps service the shopper reads why', async ({ page, inApp }) => {
+test('if the maps service can’t be loaded, an error appears, and “Save” is disabled', async ({ page, inApp }) => {
   test.skip(inApp, notInApp);
   await page.route('**/maps/script.js*', route => route.abort());
   await page.goto(screen);
   await expect(page.getByRole('alert')).toHaveText(/couldn't find out where you are/);
-  // No address is there to take the place of the typed one.
+  // The map has found no address that could replace the typed one.
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
 });
 
-test('in the phone app the pin stays in the middle of the moving map', async ({ page }) => {
+test('in the phone app, moving the map sets the pin to its new centre', async ({ page }) => {
   const calls = await inShell(page);
   await page.goto(screen);
   const address = page.locator('.address');

@@ -16,16 +16,16 @@ import { FULL, cart, expect, fillCard, hold, loseCode, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
-/** Sends the update. */
+/** The file with the code that sends the update of an order. */
 const CODE = /\/update-from-cart-[^/]*\.js$/;
 
-/** Others are quicker, on the whole day of the order. */
+/** Marks all slots on the day of the order as taken by other shoppers. */
 function takeSlots(demo: Demo): void {
   const day = Math.floor(Date.parse(openOrder(demo).shippingTimeFrom!) / 86_400_000) % 1e4;
   for (let number = 0; number < 10; number++) demo.state.takenSlots.add((101 * 1e5 + day) * 10 + number);
 }
 
-test('who buys on credit may change the order that has taken nearly all of it', async ({ page, demo }) => {
+test('an order can be moved even if it has used up nearly all of the shopper’s credit', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 501)!;
   Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 1 });
   await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
@@ -36,7 +36,7 @@ test('who buys on credit may change the order that has taken nearly all of it', 
 });
 
 for (const device of ['', ' on a device that is full']) {
-  test(`an order moves to another slot${device}, and the shopper’s own cart is as it was`, async ({ page, demo }) => {
+  test(`an order moves to another slot${device}, and the shopper’s own cart stays the same`, async ({ page, demo }) => {
     if (device) await page.addInitScript(FULL);
     const { order, before } = await toSlots(page, demo);
     await expect(confirm(page)).toBeDisabled();
@@ -54,12 +54,12 @@ for (const device of ['', ' on a device that is full']) {
   });
 }
 
-test.describe('where cards have to be proved, but aren’t kept', () => {
+test.describe('in a shop that has cards verified by the bank, but doesn’t store them', () => {
   test.use({
     settings: { changeTimeSlot, cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' },
   });
 
-  test('the card stands for all that the moved order costs', async ({ page, demo }) => {
+  test('the card is authorised for the new total of a moved order', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     await pick(page, '18:00 - 20:00');
@@ -72,7 +72,7 @@ test.describe('where cards have to be proved, but aren’t kept', () => {
   });
 });
 
-test.describe('on a device that is set to another branch', () => {
+test.describe('on a device with another branch than that of the order', () => {
   test.use({ area: null });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -86,10 +86,7 @@ test.describe('on a device that is set to another branch', () => {
     );
   });
 
-  test('the way to the slots leads there, though the app starts anew for the order’s branch', async ({
-    page,
-    demo,
-  }) => {
+  test('the slots open although the app reloads for the order’s branch', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
@@ -97,12 +94,13 @@ test.describe('on a device that is set to another branch', () => {
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('whoever only looks at the slots is back in their own branch, and asked nothing more', async ({
+  test('closing the slots returns to the shopper’s own branch and cart, without another dialog', async ({
     page,
     demo,
   }) => {
     const delay = (ms: number) => [...demo.state.carts.keys()].forEach(id => demo.delay(`/carts/${id}`, ms));
-    // Where the app starts anew for the order's branch, the slots are there before the cart says what it edits.
+    // Delays the cart while the app reloads for the order's branch, so that the slots appear before the app knows which
+    // order the cart edits.
     page.on('request', request => {
       if (request.isNavigationRequest() && request.url().includes('updateOrderV2')) delay(3000);
     });
@@ -118,7 +116,7 @@ test.describe('on a device that is set to another branch', () => {
   });
 });
 
-test('what is sold out in the new slot can be replaced there', async ({ page, demo }) => {
+test('a product that is sold out in the new slot can be replaced while the order moves', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const { order } = await toSlots(page, demo);
   milk.branch.isOutOfStock = true;
@@ -150,7 +148,7 @@ test('what is sold out in the new slot can be replaced there', async ({ page, de
   expect([names.includes('Fresh milk 1%'), names.includes('Fresh milk 3%')]).toEqual([true, false]);
 });
 
-test('an order that another device has updated meanwhile stays as it was made there', async ({ page, demo }) => {
+test('an order that another device has updated meanwhile isn’t moved, but an alert appears', async ({ page, demo }) => {
   const { order } = await toSlots(page, demo);
   order.cartId = 99;
   const there = structuredClone(order);
@@ -168,14 +166,14 @@ for (const [name, leave] of [
   ['closes the slots', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
   ['goes back from the slots', (page: Page) => page.goBack()],
 ] as const) {
-  test(`whoever ${name} has neither changed the order nor lost a cart`, async ({ page, demo }) => {
+  test(`a shopper who ${name} keeps the order and their own cart as they were`, async ({ page, demo }) => {
     const { order, before } = await toSlots(page, demo);
     await page.route(/\/carts/, async route => {
       await new Promise(resolve => setTimeout(resolve, 1000));
       await route.continue();
     });
     await leave(page);
-    // Not even for a moment is it the order's cart.
+    // The products of the order mustn't appear in the cart, not even for a moment.
     await expect(dialog(page)).toBeHidden();
     expect(await page.locator('cart-line').allTextContents()).toEqual([expect.stringContaining('Basmati rice')]);
     await expect.poll(() => editedIds(demo)).toEqual([]);
@@ -184,7 +182,7 @@ for (const [name, leave] of [
     expect(order).toEqual(before);
   });
 
-  test(`what is said while whoever ${name} waits stays to be read`, async ({ page, demo }) => {
+  test(`an alert that appears while a shopper ${name} stays open`, async ({ page, demo }) => {
     await toSlots(page, demo);
     const answer = await hold(page, /\/cancelEdit/);
     await leave(page);
@@ -196,7 +194,7 @@ for (const [name, leave] of [
   });
 }
 
-/** The milk of the order, on no day. */
+/** Makes the milk in the order unavailable on every day. */
 function neverSell(demo: Demo): void {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const never = { start: '2020-01-01', end: '2090-01-01' };
@@ -205,14 +203,10 @@ function neverSell(demo: Demo): void {
   });
 }
 
-test.describe('where specials count on the day of the delivery', () => {
+test.describe('in a shop that calculates specials for the day of the delivery', () => {
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
 
-  test('whoever goes back to the slots after a failed update can try the same one again', async ({
-    page,
-    demo,
-    inApp,
-  }) => {
+  test('after a failed update, the same slot can be confirmed again', async ({ page, demo, inApp }) => {
     await loseCode(page, inApp, CODE);
     neverSell(demo);
     const { order } = await toSlots(page, demo);
@@ -227,7 +221,7 @@ test.describe('where specials count on the day of the delivery', () => {
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('a cart that opens in another tab meanwhile doesn’t keep the order from its new time', async ({
+  test('an order moves to its new slot even if the cart is opened in another tab before the update', async ({
     page,
     demo,
     context,
@@ -249,10 +243,7 @@ test.describe('where specials count on the day of the delivery', () => {
     expect(order.lines!.flatMap(({ type, product }) => (type === 2 ? product!.id : []))).toEqual([9003]);
   });
 
-  test('who looks at other slots for an order in edit keeps what was changed in it, and the slot on the way back', async ({
-    page,
-    demo,
-  }) => {
+  test('looking at other slots while editing an order keeps the changed quantities', async ({ page, demo }) => {
     const { id } = openOrder(demo);
     neverSell(demo);
     await (await toLaunch(page, demo)).click();
@@ -273,7 +264,7 @@ test.describe('where specials count on the day of the delivery', () => {
   });
 });
 
-test('a cart that is still being read when the edit begins comes back, too', async ({ page, demo }) => {
+test('the shopper’s own cart is restored even if it was still loading when the edit began', async ({ page, demo }) => {
   const slowly = async (route: Route) => {
     await new Promise(resolve => setTimeout(resolve, 8000));
     await route.continue();
@@ -285,7 +276,7 @@ test('a cart that is still being read when the edit begins comes back, too', asy
   await expect.poll(() => cart(demo)).toEqual([RICE]);
 });
 
-test('a slot that was taken meanwhile leaves the order in edit, for what its own slot costs', async ({
+test('if the new slot has just been taken, the edit continues with the order’s old slot and its fee', async ({
   page,
   demo,
 }) => {
@@ -303,10 +294,10 @@ test('a slot that was taken meanwhile leaves the order in edit, for what its own
   expect(order).toEqual(before);
 });
 
-test.describe('where the cart shows the delivery fee', () => {
+test.describe('in a shop whose cart shows the delivery fee', () => {
   test.use({ settings: { changeTimeSlot, includeDeliveryFeeInCart: true } });
 
-  test('an order keeps the fee of its own slot when it is changed', async ({ page, demo }) => {
+  test('changing the products of a moved order keeps the delivery fee of its slot', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
@@ -327,7 +318,7 @@ test.describe('where the cart shows the delivery fee', () => {
   });
 });
 
-test('whoever goes back while the cart is priced for another slot hasn’t updated the order', async ({ page, demo }) => {
+test('going back while the cart is being priced for the new slot cancels the update', async ({ page, demo }) => {
   const { order, before } = await toSlots(page, demo);
   await pick(page, '18:00 - 20:00');
   let answer!: () => void;
@@ -347,7 +338,7 @@ test('whoever goes back while the cart is priced for another slot hasn’t updat
   expect([editedIds(demo), cart(demo)]).toEqual([[], [RICE]]);
 });
 
-test.describe('where a changed order needs its card once more', () => {
+test.describe('in a shop that asks for the card’s CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
   test.beforeEach(({ demo }) => {
@@ -358,7 +349,7 @@ test.describe('where a changed order needs its card once more', () => {
     ];
   });
 
-  test('a new time that others take before the order is sent leaves the cart with the refusal', async ({
+  test('if others take the new slot before the update is sent, an alert appears, and the old slot stays', async ({
     page,
     demo,
   }) => {
@@ -379,7 +370,7 @@ test.describe('where a changed order needs its card once more', () => {
     await expect.poll(() => fees(demo)).toEqual([9001]);
   });
 
-  test('a new time stays for the next try when the order was refused for anything else', async ({ page, demo }) => {
+  test('the new slot is kept for the next try if an update is refused for other reasons', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
@@ -406,7 +397,7 @@ test.describe('where a changed order needs its card once more', () => {
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
   });
 
-  test('whoever turns back there goes on in the cart with the new time, and what it costs', async ({ page, demo }) => {
+  test('returning from the CVV to the cart keeps the new slot and its delivery fee', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();
@@ -415,7 +406,7 @@ test.describe('where a changed order needs its card once more', () => {
     await card.getByRole('button', { name: 'Back to cart' }).click();
     const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
     await milk.getByRole('button', { name: 'Increase the amount' }).click();
-    // Who only looks at a further one keeps it, too.
+    // Opening the list of slots and going back keeps the new slot, too.
     await page.getByRole('button', { name: /^Save & change/i }).click();
     await expect(dialog(page).getByRole('button', { name: '18:00 - 20:00' })).toHaveAttribute('aria-pressed', 'true');
     await page.goBack();

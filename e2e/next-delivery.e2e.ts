@@ -7,7 +7,7 @@ test.use({
   settings: { noDeliveriesTodayText: '<p>No more deliveries today</p>' },
 });
 
-test('the strip names the next delivery and shows the slots of the coming days', async ({ page }) => {
+test('the delivery strip names the next slot, and a tap opens the slots of the next days', async ({ page }) => {
   await page.goto('/');
   const notice = page.getByRole('alertdialog');
   await expect(notice).toContainText('No more deliveries today');
@@ -28,14 +28,14 @@ test('the strip names the next delivery and shows the slots of the coming days',
   await expect(head).toHaveAttribute('aria-expanded', 'false');
 });
 
-test('who can get no delivery for days is told at once', async ({ page, demo: { state } }) => {
+test('the delivery strip says if no slot is free in the next few days', async ({ page, demo: { state } }) => {
   for (const area of state.retailer.branches.flatMap(({ areas }) => areas))
     for (const { id } of freeSlots(state, area)) state.takenSlots.add(id);
   await page.goto('/');
   await expect(page.locator('next-delivery')).toContainText('No deliveries available in the next few days');
 });
 
-test('a tap below the open slots leads where it hits', async ({ page }) => {
+test('a tap on a link below the open list of slots opens that link', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   const panel = page.locator('next-delivery .more');
@@ -46,7 +46,7 @@ test('a tap below the open slots leads where it hits', async ({ page }) => {
   await expect(page).toHaveURL(/\/categories\/\d+/);
 });
 
-test('the wheel over the open slots goes on with the page at their end', async ({ page }) => {
+test('at the end of the open list of slots, the mouse wheel scrolls the page', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   await page.locator('next-delivery .head').click();
@@ -57,8 +57,8 @@ test('the wheel over the open slots goes on with the page at their end', async (
   await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
 });
 
-test('"Today" is over at midnight, also for who leaves the shop open', async ({ page }) => {
-  // 23:59 in the shop.
+test('if the shop stays open past midnight, the slots are loaded again', async ({ page }) => {
+  // 23:59 in the shop's time zone.
   await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();

@@ -9,7 +9,7 @@ const sum = (page: Page, name: string) =>
   page.locator('qv-update-summary dl > div', { hasText: new RegExp(`^\\s*${name}`) }).locator('.price');
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
 
-/** The sample shopper's open order, in the cart with more milk. */
+/** Edits the sample shopper's open order in the cart, and adds milk to it. */
 async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData']) {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
@@ -27,7 +27,7 @@ async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData'])
   return order;
 }
 
-/** The button rests while the cart is saved. */
+/** Taps "Update order" until `then` is visible, because taps have no effect while the cart is being saved. */
 const update = (page: Page, then: Locator) =>
   expect(async () => {
     await page
@@ -37,7 +37,10 @@ const update = (page: Page, then: Locator) =>
     await then.waitFor({ timeout: 5000 });
   }).toPass();
 
-/** The same order with more milk, of which an EBT card has paid 5 with food stamps and 8 with cash. */
+/**
+ * Adds milk to an order of which an EBT card has paid ₪5 with food stamps and ₪8 with cash. Opens the step in which the
+ * shopper divides the new total.
+ */
 async function editEbtOrder(page: Page, demo: Demo) {
   const { products, shoppers } = demo.state;
   shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
@@ -52,7 +55,7 @@ async function editEbtOrder(page: Page, demo: Demo) {
   return order;
 }
 
-/** On the page that asks for the card's PIN. */
+/** Approves an EBT payment on the provider's page, with the card's PIN. */
 async function approve(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
   const provider = page.frameLocator('#payment_iframe');
@@ -63,7 +66,7 @@ async function approve(page: Page): Promise<void> {
 const paidByEbt = ({ paymentData }: Order) =>
   [paymentData!.ebtSNAPPayment, paymentData!.ebtCashPayment].map(part => part!.preAuthAmount);
 
-test('an EBT card pays what it can of a changed order, and gets back the rest', async ({ page, demo }) => {
+test('an updated order can be paid with more food stamps and less EBT cash than before', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
   await type(stamps, '999');
@@ -81,7 +84,7 @@ test('an EBT card pays what it can of a changed order, and gets back the rest', 
   expect(order.paymentData!.mainPayment!.initialAmount).toBeCloseTo(due - 13.5);
 });
 
-test('who leaves the second PIN of an EBT card has paid nothing with the first', async ({ page, demo }) => {
+test('cancelling the second PIN of an EBT card releases the payment of the first one', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
   await type(page.locator('#cbAmount'), '9');
   await type(page.locator('#fsAmount'), '7.5');
@@ -101,7 +104,7 @@ test('who leaves the second PIN of an EBT card has paid nothing with the first',
   expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
 
-test('whoever an EBT card is refused reads why, and hears of the update also without the code for its receipt', async ({
+test('a refused EBT payment shows its reason, and an update is confirmed even without the receipt’s code', async ({
   page,
   demo,
   inApp,
@@ -128,7 +131,7 @@ test('whoever an EBT card is refused reads why, and hears of the update also wit
   expect(paidByEbt(order)).toEqual([7.5, 0]);
 });
 
-test('an order that another device has updated meanwhile is left as it is', async ({ page, demo }) => {
+test('an order that another device has updated isn’t updated again, but an alert appears', async ({ page, demo }) => {
   const order = await editEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
   await next(page).click();
@@ -146,10 +149,10 @@ test('an order that another device has updated meanwhile is left as it is', asyn
   expect(sent).toEqual([]);
 });
 
-test.describe('where a changed order is paid at once', () => {
+test.describe('in a shop where changes of an order are paid at once', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the difference is paid, and the order updated once though the answer was lost', async ({ page, demo }) => {
+  test('the shopper pays the difference once, even if the response to the update is lost', async ({ page, demo }) => {
     const order = await editOrder(page, demo);
     const { itemsCount } = order;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
@@ -161,7 +164,7 @@ test.describe('where a changed order is paid at once', () => {
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
     await expect(due).toHaveText(announced);
-    // Another device adds one more: that shows before it is paid.
+    // Another device changes a quantity. The shopper has to see the new total before paying.
     const total = sum(page, 'Total');
     const before = (await total.textContent())!;
     const own = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!;
@@ -189,10 +192,10 @@ test.describe('where a changed order is paid at once', () => {
   });
 });
 
-test.describe('where an office pays for it on credit', () => {
+test.describe('if an office pays for the change of an order on credit', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('who loads the app anew while the credit is read hears of the update', async ({ page, demo }) => {
+  test('the update is confirmed even if the page reloads while the credit is being loaded', async ({ page, demo }) => {
     await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
     const office = demo.state.shoppers.find(({ id }) => id === 501)!;
     Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
@@ -210,12 +213,12 @@ test.describe('where an office pays for it on credit', () => {
   });
 });
 
-test.describe('where a changed order is paid on a page', () => {
+test.describe('in a shop where changes of an order are paid on the card’s page', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true', creditCardMode: 'ONE_TIME' } });
-  // Who gives up waits for a change that may still come.
+  // The app searches for a lost update for at least 40 seconds before it reports that the update hasn't arrived.
   test.describe.configure({ timeout: 150_000 });
 
-  test('nothing is paid twice, over a reload or in another tab, and what paid for nothing comes free', async ({
+  test('the payment of a lost update is released, and an update whose response is lost is paid only once', async ({
     page,
     demo,
   }) => {
@@ -236,7 +239,7 @@ test.describe('where a changed order is paid on a page', () => {
     };
     const message = page.getByRole('alertdialog');
 
-    // It never arrives.
+    // The update doesn't arrive at the back end.
     await page.route(/_checkoutUpdate/, route => route.abort());
     await pay();
     await expect(message).toContainText("didn't reach us", { timeout: 90_000 });
@@ -244,7 +247,7 @@ test.describe('where a changed order is paid on a page', () => {
     await expect.poll(() => done).toEqual(['initpayment', '_cancelTokenPayment']);
     expect(order.totalAmount).toBe(totalAmount);
 
-    // It does, but nobody can say so.
+    // The update arrives, but its response and those of all searches for it are lost.
     await page.unrouteAll();
     await page.route(/_checkoutUpdate/, async route => {
       await page.route(/isDuplicateOrder/, each => each.abort());
@@ -257,7 +260,7 @@ test.describe('where a changed order is paid on a page', () => {
     await page.unrouteAll();
     const other = await page.context().newPage();
     await other.goto('/');
-    // Whichever looks first shows it.
+    // The tab that finds the update first confirms it.
     const windows = page.context().pages();
     const told = () => Promise.all(windows.map(each => updated(each).isVisible()));
     await expect.poll(told, { timeout: 60_000 }).toContain(true);
@@ -268,7 +271,7 @@ test.describe('where a changed order is paid on a page', () => {
   });
 });
 
-test.describe('where an EBT card pays at once', () => {
+test.describe('if changes of an order are paid at once with an EBT card', () => {
   test.use({
     settings: { paymentOnUpdateOrder: 'true' },
     retailer: {
@@ -291,14 +294,14 @@ test.describe('where an EBT card pays at once', () => {
     await page.getByRole('radio', { name: 'EBT' }).click();
   });
 
-  test('“back” doesn’t lead to it again once it was left by its cross', async ({ page }) => {
+  test('after leaving the payment with “Exit”, “back” doesn’t open it again', async ({ page }) => {
     await page.getByRole('button', { name: 'Exit' }).click();
     await expect(page).toHaveURL(/\/cart$/);
     await page.goBack();
     await expect(page).toHaveURL('/');
   });
 
-  test('what food stamps are to pay stays ticked after a look at another way to pay', async ({ page }) => {
+  test('the food stamps stay selected after a look at another payment method', async ({ page }) => {
     const stamps = page.getByRole('checkbox', { name: 'EBT SNAP' });
     await stamps.check();
     await page.getByRole('radio', { name: 'PayPal' }).click();
@@ -307,7 +310,7 @@ test.describe('where an EBT card pays at once', () => {
     await expect(stamps).toBeChecked();
   });
 
-  test('the tax that food stamps save is off the balance as soon as they are ticked', async ({ page }) => {
+  test('selecting the food stamps subtracts the tax that they save from the balance', async ({ page }) => {
     const due = page.locator('step-frame > footer > p .price');
     const withTax = (await due.textContent())!;
     await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();
@@ -318,7 +321,7 @@ test.describe('where an EBT card pays at once', () => {
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
 
-  test('the card that pays the rest needs its CVV', async ({ page }) => {
+  test('the credit card that pays the rest needs its CVV', async ({ page }) => {
     await next(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });
     await expect(cvv).toBeFocused();
@@ -328,7 +331,7 @@ test.describe('where an EBT card pays at once', () => {
   });
 });
 
-test.describe('where only a wallet pays, and vouchers a part', () => {
+test.describe('in a shop that accepts only a wallet and vouchers', () => {
   test.use({
     settings: { paymentOnUpdateOrder: 'true' },
     retailer: {
@@ -339,7 +342,7 @@ test.describe('where only a wallet pays, and vouchers a part', () => {
     },
   });
 
-  test('the wallet pays what a changed order costs more', async ({ page, demo }) => {
+  test('the shopper pays with the wallet what a changed order costs more', async ({ page, demo }) => {
     const order = await editOrder(page, demo);
     const { totalAmount } = order;
     const paid = order.paymentData!.mainPayment!.initialAmount!;
@@ -359,7 +362,7 @@ test.describe('where only a wallet pays, and vouchers a part', () => {
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('what the shopper has approved is paid from the link in a message, by nobody else', async ({ page, demo }) => {
+  test('only the shopper who has ordered can pay for a change with the link from a message', async ({ page, demo }) => {
     const { state } = demo;
     const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
     const owner = state.shoppers.find(({ id }) => id === order.userId)!;
@@ -377,7 +380,7 @@ test.describe('on a new device', () => {
     await type(page.getByLabel('CVV', { exact: true }), '123');
     await next(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');
-    // The link is used up when the page is loaded anew.
+    // Reloads the page after the payment, when the link is no longer valid.
     await page.route(/_finishUserConfirm/, async route => {
       await route.fetch();
       void page.reload();

@@ -18,7 +18,7 @@ import {
 
 const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-test('an order is placed once: paid with a stored card, and found again after a reload', async ({ page, demo }) => {
+test('an order with a stored card is placed once, and is still confirmed after a reload', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
@@ -27,12 +27,12 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await type(page.getByLabel('CVV', { exact: true }), '123');
   await next(page).click();
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
-  // What analytics can't be told must not look like an order that has failed.
+  // A failed request of the analytics must not make the order look like a failure.
   demo.fail('/_log', 500);
   const shown = await totals(page);
   await place(page).dblclick();
 
-  // The message above it may be quicker.
+  // The retailer's alert may already hide the heading from screen readers.
   const thanks = page.getByRole('heading', { name: 'Dana, thank you for shopping at', includeHidden: true });
   await expect(thanks).toBeAttached();
   expect(await shown()).toEqual(['₪168.90']);
@@ -44,14 +44,14 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(number).toContainText(String(orders[0].id));
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
-  // A screen reader says it, before the message and after.
+  // The heading gets the focus again after the alert, so that screen readers read it.
   await expect(thanks).toBeFocused();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('"123');
   await page.reload();
   await expect(number).toContainText(String(orders[0].id));
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
 
-  // "Back" leads out of the checkout, whose steps are over.
+  // "Back" skips the steps of the checkout, because the order is placed.
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByRole('link', { name: /cart/i }).first().click();
   await expect(page).toHaveURL('/cart');
@@ -62,7 +62,7 @@ test('an order is placed once: paid with a stored card, and found again after a 
   await expect(page).toHaveURL('/');
 });
 
-test('“Back” from a placed order leads home, however late the cart comes', async ({ page, demo }) => {
+test('“back” from a confirmed order opens the home screen, even if the cart loads late', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
@@ -78,7 +78,7 @@ test('“Back” from a placed order leads home, however late the cart comes', a
   await expect(number).toBeHidden();
 });
 
-test('the cart shows after an order what another device has put into the next one', async ({ page, demo }) => {
+test('after an order, the cart shows products that another device has added since', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
@@ -89,12 +89,13 @@ test('the cart shows after an order what another device has put into the next on
   await expect(page.locator('cart-line')).toContainText('Basmati rice');
 });
 
-test('a reload between the order’s answer and its screen still ends in the thanks', async ({ page, demo }) => {
+test('an order is confirmed even if the page reloads right after the response', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(place(page)).toBeVisible();
-  // That instant: the address is still the summary's, and the tab has forgotten nothing yet.
+  // Reproduces that moment: the URL is still that of the summary, and the tab has removed nothing from its session
+  // storage yet.
   const summary = page.url();
   await page.evaluate(() => {
     const { removeItem } = Storage.prototype;
@@ -108,13 +109,13 @@ test('a reload between the order’s answer and its screen still ends in the tha
   await page.evaluate(url => history.replaceState(history.state, '', url), summary);
   await page.reload();
   await expect(number).toContainText(String(demo.state.orders.at(-1)!.id));
-  // Only once
+  // The confirmation appears only once.
   await page.goto('/cart');
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
 
 for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
-  test(`thanks in an outage of ${read} and of the order offer another try, and no alert`, async ({ page, demo }) => {
+  test(`the confirmation shows “Retry” and no alert if ${read} and the order can’t load`, async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
     const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
@@ -127,7 +128,7 @@ for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
     for (const url of [aside, order]) await page.unroute(url);
     await retry.click();
     await expect(page.locator('checkout-finish .number')).toContainText(String(id));
-    // The retailer's word after an order is the only alert.
+    // The only alert is the retailer's message after an order.
     await expect(page.getByRole('alertdialog')).not.toContainText('error');
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('button', { name: 'Edit order' })).toBeVisible();
@@ -135,10 +136,10 @@ for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
   });
 }
 
-test('who comes back to the summary from another tab sees what the order costs by now', async ({ page, demo }) => {
+test('the summary updates its total when the shopper returns to the tab', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  // The summary sends every line anew.
+  // The summary sends all lines again. This has to be over before the quantity changes below.
   const saved = page.waitForResponse(each => !!each.request().postData()?.includes('"quantity":10'));
   await next(page).click();
   const total = page.locator('checkout-summary .total .price');
@@ -151,19 +152,19 @@ test('who comes back to the summary from another tab sees what the order costs b
   await expect(total).toHaveText('₪183.80');
 });
 
-test('a slot that was taken meanwhile leads back to the free ones', async ({ page, demo }) => {
+test('if the slot has just been taken, the shopper can choose another and place the order', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(place(page)).toBeVisible();
   const { takenSlots } = demo.state;
-  // All of the first days
+  // All slots of the first five days
   const today = Math.floor(Date.now() / 86_400_000) % 1e4;
   for (let slot = today * 10; slot < (today + 5) * 10; slot++) takenSlots.add(101 * 1e6 + slot);
   await place(page).click();
   await page.getByRole('button', { name: 'Return to schedule' }).click();
   await expect(page).toHaveURL(/times$/);
-  // Of the first day that has any left.
+  // The first slot on the first day that still has any.
   await page.locator('slot-picker .slot').first().click();
   await next(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
@@ -176,24 +177,24 @@ test.describe('a wallet in another window', () => {
   const Bit = [{ name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true }] as const;
   test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
 
-  /** Types the number in the wallet's window, and closes it. */
+  /** Pays in the wallet's window with this phone number, and closes the window. */
   const pay = async (page: Page, number: string) => {
     const opened = page.context().waitForEvent('page');
     await page.getByRole('button', { name: 'Place order using Bit' }).click();
     const wallet = await opened;
     await wallet.getByLabel('Phone number').fill(number);
     await wallet.getByRole('button', { name: 'Pay' }).click();
-    // Chromium may forget to close a window whose page is only just coming.
+    // Chromium may fail to close a window whose page is still loading.
     await wallet.waitForLoadState();
     await wallet.close();
   };
 
-  test('ends in one order, or leads back to the payment', async ({ page, demo }) => {
+  test('returns to the payment step after a failed payment, and then places a single order', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await toPayment(page, demo);
     await next(page).click();
     await pay(page, '0500000002');
-    // The shopper comes back; a reload changes nothing.
+    // The result also appears if the page reloads when the shopper returns.
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
     const back = page.getByRole('button', { name: 'Back to payment' });
@@ -214,7 +215,7 @@ test.describe('a wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
-  test('can’t be paid any more once another window is open', async ({ page, demo }) => {
+  test('can’t be used to pay any more after a second one was opened', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await toPayment(page, demo);
     await next(page).click();
@@ -230,10 +231,7 @@ test.describe('a wallet in another window', () => {
     expect(placed(demo, before)).toEqual([]);
   });
 
-  test('doesn’t open for a slot that somebody else has taken: the shopper is led to the others', async ({
-    page,
-    demo,
-  }) => {
+  test('doesn’t open if the slot has just been taken, and the shopper chooses another slot', async ({ page, demo }) => {
     await toPayment(page, demo);
     await next(page).click();
     await page.route(/_init-bit-checkout/, route =>
@@ -244,7 +242,7 @@ test.describe('a wallet in another window', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('leaves in the cart what was put in since', async ({ page, demo }) => {
+  test('keeps products in the cart that were added after the payment', async ({ page, demo }) => {
     await toPayment(page, demo);
     await next(page).click();
     const details = await hold(page, /\/orders\/\d+(\?|$)/);
@@ -260,21 +258,21 @@ test.describe('a wallet in another window', () => {
     await expect.poll(() => cart(demo)).toHaveLength(1);
   });
 
-  test('shows the order after a reload as well, and whoever comes back has an empty cart', async ({ page, demo }) => {
+  test('leads to the placed order even after reloads, and leaves the cart empty', async ({ page, demo }) => {
     const before = demo.state.orders.length;
-    // The retailer's message is read once, before or after a reload.
+    // Closes the retailer's alert, which may appear before or after a reload.
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').click());
     await toPayment(page, demo);
     await next(page).click();
     await pay(page, '0501234567');
-    // At the payment, then at its outcome.
+    // The first reload happens at the payment step, the second one at its result.
     for (let reloads = 0; reloads < 2; reloads++) {
       await page.reload();
       await expect(page.getByText('thank you for shopping at')).toBeVisible();
       await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
     }
     expect(placed(demo, before)).toHaveLength(1);
-    // Whichever way the thanks are left, no later look leads back to them.
+    // After the shopper has left the result, the app removes the stored payment, and doesn't open the result again.
     await page.getByRole('link', { name: /cart/i }).first().click();
     await expect(page).toHaveURL('/cart');
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
@@ -282,7 +280,7 @@ test.describe('a wallet in another window', () => {
   });
 });
 
-test.describe('a wallet that answers the shop', () => {
+test.describe('a wallet that sends its result to the shop’s page', () => {
   const MasterPass = {
     name: 'ICreditMasterPass',
     paymentMethodId: 6,
@@ -291,12 +289,12 @@ test.describe('a wallet that answers the shop', () => {
   } as const;
   test.use({ retailer: { checkoutPaymentMethods: [MasterPass] } });
 
-  test('opens with the tap, though the shop has things to check first, and pays only what was read', async ({
+  test('opens its window with the tap, before the shop’s checks, and closes it if the total has changed', async ({
     page,
     demo,
   }) => {
     const before = demo.state.orders.length;
-    // Browsers let nobody open a window later than that.
+    // Like a browser, blocks windows that open later than a second after a click.
     await page.addInitScript(() => {
       const { open } = window;
       let tappedAt = 0;
@@ -332,10 +330,10 @@ test.describe('a wallet that answers the shop', () => {
   });
 });
 
-test.describe('what the shopper may still want', () => {
+test.describe('the recommendations before the checkout', () => {
   test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
 
-  test('keeps nobody waiting', async ({ page, demo }) => {
+  test('are skipped if they take too long to load', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     demo.delay('/last-minute-recommendations', 60_000);
     await page.goto('/cart');
@@ -343,7 +341,7 @@ test.describe('what the shopper may still want', () => {
     await expect(page).toHaveURL(/checkout/);
   });
 
-  test('comes before the checkout, and into the cart with one tap', async ({ page, demo }) => {
+  test('appear after a tap on “Checkout”, and can be added to the cart', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
@@ -360,10 +358,10 @@ test.describe('what the shopper may still want', () => {
     await expect(price).not.toContainText('₪149.00');
     await dialog.getByRole('button', { name: 'Back to cart' }).click();
     await pressCheckout(page, heading);
-    // What is in the cart isn't offered any more.
+    // Products in the cart are no longer recommended.
     await expect(usual.locator('qv-product-tile')).toHaveCount(3);
     await expect(add).toHaveCount(0);
-    // The button takes no press while the cart is being saved.
+    // Taps have no effect while the cart is being saved.
     await expect(async () => {
       if (await price.isVisible()) await price.click({ timeout: 2000 });
       await expect(page).toHaveURL(/checkout/, { timeout: 3000 });
@@ -372,10 +370,10 @@ test.describe('what the shopper may still want', () => {
   });
 });
 
-test.describe('the way back from a wallet', () => {
+test.describe('the return from a wallet', () => {
   test.use({ area: null, settings: { onOpenSiteAlertText: '<p>Happy holidays</p>' } });
 
-  test('leads past the news of the shop to the order, which may come later than the shopper', async ({ page }) => {
+  test('shows the order after the shop’s opening alert, even if the payment ends later', async ({ page }) => {
     const payment: ExternalCheckoutData = { request: {} };
     await page.route(/external-payment-data-cache/, route => route.fulfill({ json: payment }));
     await page.goto('/_bit-completed-checkout?externalPaymentKey=key&userId=501');
