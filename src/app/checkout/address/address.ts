@@ -100,7 +100,7 @@ export class CheckoutAddressCtrl {
         point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
       if (again) this.draft.timesDetails!.branchArea = again;
     }
-    // Removes the fee of a delivery from the cart.
+    // For a pickup, this removes the delivery fee from the cart.
     void this.delivery.addDeliveryProduct();
   }
 
@@ -127,7 +127,7 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
-  /** What the shopper has entered differently from their account. */
+  /** The entries that differ from the shopper's account. */
   private get given(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;

@@ -10,7 +10,7 @@ import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
 /** What a shopper has entered for the next order. The device stores it until the order is placed. */
 export interface GivenDetails {
-  /** The entered address, and the address with which the form began. The account may have another one by now. */
+  /** The entered address, and the address with which the form began. The account may have a newer one. */
   address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
   /** The id of the pickup place, and the area in which the shopper was. In another area, the place doesn't count. */

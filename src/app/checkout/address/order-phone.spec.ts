@@ -41,7 +41,7 @@ it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
     true,
     '0505550101',
   ],
-])('if the retailer has rules for numbers, %s', (_, known, typed, isValid, number) => {
+])('if the retailer has rules for phone numbers, %s', (_, known, typed, isValid, number) => {
   const phone = new OrderPhone(known && [known], rules);
   Object.assign(phone.mobilePhone, typed);
   expect([phone.isValid, phone.phone]).toEqual([isValid, number]);

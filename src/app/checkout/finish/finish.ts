@@ -92,7 +92,7 @@ export class CheckoutFinishCtrl implements OnInit {
     else {
       try {
         const found = await order;
-        // If the response to the order was lost, it may be found only days later, when it has been delivered.
+        // If the response was lost, the app may find the order only days later, when it has been delivered.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
         this.take(found);
       } catch (failure) {

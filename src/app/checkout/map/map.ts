@@ -20,7 +20,7 @@ declare module '../../frame/events' {
   }
 }
 
-/** The map of the phone app, where the shopper pins an address. Returns it to the previous screen in the URL. */
+/** The map of the phone app, where the shopper pins an address. Passes it to the previous screen in the URL. */
 @Component({
   selector: 'checkout-map',
   imports: [PinOnMap, TranslatePipe],

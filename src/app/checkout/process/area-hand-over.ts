@@ -29,7 +29,7 @@ export class AreaHandOver {
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 
-  /** Makes the area the shopper's area. If it belongs to another branch, the app reloads. */
+  /** Moves the shopper to the area. If it belongs to another branch, the app reloads. */
   async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;

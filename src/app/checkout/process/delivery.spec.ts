@@ -121,10 +121,10 @@ it.each([
 });
 
 it.each([
-  ['was typed, without asking', false, 1, 0],
-  ['was chosen by its zip code, but only after asking', true, 0, 1],
+  ['switches the branch without asking if the address was typed', false, 1, 0],
+  ['asks before switching the branch if the address was chosen by its zip code', true, 0, 1],
 ])(
-  'if branches are hidden, the app switches to the branch that delivers to an address that %s',
+  'if the retailer hides its branches, and another branch delivers to the address, %s',
   async (_, lookup, passed, asked) => {
     const { delivery, pass } = await create({
       failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
@@ -157,7 +157,7 @@ it.each([
 it.each([
   ['stays', 1],
   ['leaves', 0],
-])('if the shopper %s while their last order loads, %i alerts say that the order is too small', async (_, told) => {
+])('alerts about a small order if the shopper %s while their last order loads: %i', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });

@@ -62,7 +62,7 @@ export class CheckoutDelivery {
   private readonly smallest = inject(SmallestOrder);
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** The area and slots with which the checkout opened, or as they were last renewed. */
+  /** The area and slots that were loaded when the checkout opened, or when they were last renewed. */
   first?: BranchArea;
   /** The areas that deliver to the address, or the pickup places. Usually empty if there is only one. */
   areas: BranchArea[] = [];
@@ -113,18 +113,18 @@ export class CheckoutDelivery {
     return this.draft.isDelivery || !this.areas.length || this.areas.some(({ area }) => area.id === chosen);
   }
 
-  /** The step where the shopper has to choose a pickup place or a time (again). Undefined if both are fine. */
+  /** The step where the shopper still has to choose a pickup place or a time. Undefined if both are chosen. */
   get stepToRepeat(): string | undefined {
     if (!this.isPointChosen) return STEPS.ADDRESS;
     return hasTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
-  /** Loads the pickup places again, after that failed when the checkout opened. */
+  /** Loads the pickup places, if that failed when the checkout opened. */
   async findPoints(): Promise<void> {
     this.beginWith(await this.ask());
   }
 
-  /** If express delivery is available, switches the shop to express or scheduled mode, whichever the area has. */
+  /** If express delivery is available, switches the shop to express or scheduled mode, to match the area. */
   followMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
     if (!this.mode.isOffered || !this.mode.isSupported) return;
     const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
@@ -259,7 +259,7 @@ export class CheckoutDelivery {
     if (this.areas.length) this.setAreaByConfigAreaId();
   }
 
-  /** Makes the order's area the shopper's chosen area, also for their next cart. */
+  /** Makes the order's area the area in which the shopper continues shopping. */
   async keepArea(): Promise<void> {
     const { addressDetails, isPickAndGo, timesDetails } = this.draft;
     const area = timesDetails?.branchArea?.area;
@@ -385,7 +385,8 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Returns a name by which the shopper can find the area: their city if the area has that name, otherwise its first.
+   * Returns a name by which the shopper can find the area: their city if the area has that name, otherwise the area's
+   * first name.
    */
   private nameOf(areaId?: number, city?: string): string | undefined {
     const areas = this.config.retailer!.branches.flatMap(branch => branch.areas ?? []);

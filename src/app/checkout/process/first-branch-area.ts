@@ -26,7 +26,7 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
     quietly(user.getUserSettings()),
     config.waitForInit(),
   ]).catch(() => []);
-  // This needs the settings loaded above, because the shopper may have changed them on another device.
+  // Empties an unfinished order that is out of date. Only the settings loaded above show changes by other devices.
   origin.forgetOutdated(method);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;

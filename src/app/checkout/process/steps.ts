@@ -83,7 +83,7 @@ export class CheckoutSteps {
    * is for steps that can't be shown yet.
    */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
-    // The step that can't be shown calls this while the router is still opening it.
+    // With `isCorrection`, the caller is a step that can't be shown yet. The router may still be opening that step.
     if (isCorrection) await quietly(this.globals.transition?.promise);
     const isReturn = checkoutViewIndex(name) < this.position;
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS, isReturn });

@@ -11,7 +11,7 @@ function openShop(): LatestOrder {
 
 beforeEach(() => localStorage.clear());
 
-it('after a reload, finds the sent order by its cart, and has stored no payment token', () => {
+it('stores an order without its payment token, and finds it by its cart after a reload', () => {
   const request = { cartId: 9, friendlyName: 'Rosa', payments: [{ methodId: 2, token: 'secret' }] };
   openShop().note(request as unknown as OrderRequest, 100);
   expect(JSON.stringify(localStorage)).not.toContain('secret');

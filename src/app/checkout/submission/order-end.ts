@@ -148,7 +148,7 @@ export class OrderEnd {
 
   /** Opens a screen in place of the current one. Returns whether that succeeded. */
   private async goTo(screen: string, params: RawParams = {}): Promise<boolean> {
-    // An open dialog would stop the router.
+    // An open dialog would keep the new screen from opening.
     await this.design.allClosed();
     // `replace` keeps "back" from returning to the checkout of an order that is already placed.
     const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });

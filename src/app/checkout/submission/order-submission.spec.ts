@@ -227,7 +227,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   ],
   ['was placed by another device', 0, [], { duplicate: there }],
   ['was placed by another device during the payment', 0, [placed], { page: existing }],
-])('if the order %s, analytics gets %i purchases', async (_, times, answers, setup) => {
+])('if the order %s, purchases reported to analytics: %i', async (_, times, answers, setup) => {
   const { go, push } = await submit(answers, undefined, setup);
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
@@ -267,7 +267,7 @@ it('after a lost response, searches for the order, and shows it instead of a fai
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('after a lost response and a refusal, searches for the order, and shows it', async () => {
+it('if the response is lost and the retry is refused, searches for the order and shows it', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
@@ -365,7 +365,7 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
   ['the card’s page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
   ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['the order is placed', {}, [placed], []],
-])('releases exactly the payments that no order uses if %s', async (_, options, answers, expected) => {
+])('if %s, releases exactly the payments that no order uses', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });

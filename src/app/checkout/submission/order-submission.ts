@@ -106,7 +106,7 @@ export class OrderSubmission {
     if (ending.is === 'free') await this.bit.pay(request);
     if (isSent && ending.is !== 'placed') {
       draft.paymentDetails = withoutConsent(draft.paymentDetails);
-      // Another device may still order this cart, with another address. Don't show these details for that order.
+      // Forget the details of this order. Another device may still order the same cart, but with another address.
       if (ending.is !== 'unknown') this.latest.forget();
     }
     return ending;

@@ -123,7 +123,8 @@ export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - po
 export const leftToPay = (sums: Sums): number => restOf(paymentsOf(sums), sums.bill);
 
 /**
- * Returns the rows for savings. Discounts include tax, like the total above them. In the cart, they match its prices.
+ * Returns the rows for savings. Discounts include tax, like the total above them. The cart shows them with or without
+ * tax, like its prices.
  */
 export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;

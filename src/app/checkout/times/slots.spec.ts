@@ -80,7 +80,7 @@ it.each<[string, boolean, TimesDetails]>([
   ['no choice', false, {}],
 ])('%s counts as a chosen time: %s', (_, isChosen, details) => expect(hasTime(details)).toBe(isChosen));
 
-it('offers delivery by the area and by carriers only where the area has them', () => {
+it('lists local delivery and shipping only if the area offers them', () => {
   expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(waysOf)).toEqual([
     ['shipping'],
     ['localDelivery'],
@@ -88,7 +88,7 @@ it('offers delivery by the area and by carriers only where the area has them', (
   ]);
 });
 
-it('sorts slots by their start, or by the start that the shopper sees', () => {
+it('sorts slots by their start time, or by the start time that is displayed', () => {
   const days = () => [
     day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
   ];

@@ -175,7 +175,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     }
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
-    // The limit of the shopper's area removes products from the cart. So don't switch to an area with a lower limit.
+    // If the cart has too many products for this area, don't move the shopper there: the cart would lose some of them.
     if (!this.itemsLimit) this.chosen.setBranchArea(area.id, area.name, true);
     // A scheduled area may also offer an express slot. A shopper who has chosen it stays in express mode.
     if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)

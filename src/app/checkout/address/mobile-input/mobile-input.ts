@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { OrderPhone } from '../order-phone';
 
-/** The field for the order's mobile phone number. If the retailer has rules for numbers, it has several parts. */
+/** The field for the order's mobile phone number. If the retailer has rules for it, it has several parts. */
 @Component({
   selector: 'mobile-input',
   imports: [FormsModule, PhoneCodes, TranslatePipe, TypedAs],
@@ -21,7 +21,7 @@ export class MobileInput {
     return (this.showErrors() || this.isLeft) && !this.phone().isValid;
   }
 
-  /** If the retailer has rules for numbers, replaces the single field with fields for the parts of the number. */
+  /** If the retailer has rules for phone numbers, replaces the field with separate fields for the parts. */
   protected edit(): void {
     const phone = this.phone();
     if (!phone.rules) return;
