@@ -52,12 +52,12 @@ describe('a limit of 6 heavy packages', () => {
   });
   const weighed = { isWeighable: true, weight: 1.5 };
   const cases: [string, Product, object, boolean][] = [
-    ['another of them is refused', product(2), {}, true],
-    ['one known by the retailer’s id is refused', product(3), {}, true],
-    ['the same product alone isn’t too much', product(1), {}, false],
-    ['another product is taken', product(12), {}, false],
-    ['one in the other delivery mode is taken', product(2), { supportScheduled: true }, false],
-    ['units count by their weight', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
+    ['refuses another heavy product', product(2), {}, true],
+    ['refuses a product that is listed as heavy by the retailer’s own id', product(3), {}, true],
+    ['accepts one more of the product that is already in the cart', product(1), {}, false],
+    ['accepts a product that isn’t heavy', product(12), {}, false],
+    ['accepts a heavy product in another delivery mode', product(2), { supportScheduled: true }, false],
+    ['counts units of a weighed product by their weight', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
   ];
   it.each(cases)('%s', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
@@ -126,7 +126,7 @@ describe('a shopper on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('sees a cart total that includes the delivery fee', async () => {
+  it('sees the cart’s total with the delivery fee if it exceeds the credit', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });

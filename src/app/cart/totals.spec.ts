@@ -24,24 +24,24 @@ function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<Cart
 describe('the totals of a cart', () => {
   const gift = (more: object = {}) => ({ promotion: { id: 1 }, discount: 2, ...more });
   const cases: [string, Parameters<typeof total>, Partial<CartTotals>][] = [
-    ['tax', [[[{ taxAmount: 0.17 }, { quantity: 2 }]]], { finalPriceWithTax: 23.4, tax: 3.4, lines: 1 }],
+    ['include the tax', [[[{ taxAmount: 0.17 }, { quantity: 2 }]]], { finalPriceWithTax: 23.4, tax: 3.4, lines: 1 }],
     [
-      'tax on a gift that doesn’t lower it',
+      'include the full tax if a gift doesn’t reduce it',
       [[[{ taxAmount: 0.1 }, { totalGifts: 2, gifts: [gift({ isTaxable: false })] }]]],
       { finalPriceWithTax: 9, tax: 1, giftsWithoutTax: 2 },
     ],
     [
-      'counts',
+      'count lines, removed lines and coupons',
       [[[{}], [{}, { quantity: 0, removed: true }], [{}, { type: COUPON }]]],
       { lines: 1, actualLines: 2, coupons: 1 },
     ],
     [
-      'out of stock: shown but charged at the end',
+      'charge products that are out of stock, but exclude them from the final price shown',
       [[[{}], [{}, { isProductOutOfStock: true }]]],
       { priceForView: 20, finalPriceForView: 10, finalPriceWithTax: 20, finalPriceWithoutTax: 20 },
     ],
     [
-      'a multi-pass discount up to its cap',
+      'include a multi-pass discount up to its maximum',
       [
         [[{ regularPrice: 50 }], [{ regularPrice: 50 }, { type: COUPON }]],
         {},
@@ -50,22 +50,22 @@ describe('the totals of a cart', () => {
       { multiPassGift: 3, finalPriceForView: 97, finalPriceWithTax: 98.5 },
     ],
     [
-      'no multi-pass discount when all is out of stock',
+      'include no multi-pass discount if all products are out of stock',
       [[[{}, { isProductOutOfStock: true }]], {}, { multiPassDiscount: 50, multiPassObligo: 3 }],
       { multiPassGift: 0, finalPriceWithTax: 10 },
     ],
     [
-      'an untaxed deposit, with prices shown without tax',
+      'include an untaxed deposit if the prices shown exclude tax',
       [[[{ taxAmount: 0.5, linkedProductPrice: 1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 29, tax: 9 },
     ],
     [
-      'an untaxed deposit beside a markup',
+      'include an untaxed deposit and a markup',
       [[[{ taxAmount: 0.5, linkedProductPrice: 1, markupPercentage: 0.1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 32, tax: 10 },
     ],
     [
-      'the untaxed deposits of a case',
+      'include the untaxed deposits of all pieces in a case',
       [
         [[{ taxAmount: 0.5, linkedProductPrice: 1, case: { price: 50, items: 6 } }, { isCase: true }]],
         { includeTaxInPrice: true },
@@ -73,12 +73,12 @@ describe('the totals of a cart', () => {
       { finalPriceWithTax: 72, finalPriceForView: 72, tax: 22 },
     ],
     [
-      'an untaxed deposit in a price with tax that is shown without',
+      'include an untaxed deposit if only the catalogue’s prices include tax',
       [[[{ taxAmount: 0.25, linkedProductPrice: 2 }]], { isRegularPriceWithTax: true, includeTaxInPrice: false }],
       { finalPriceWithTax: 10, tax: 1.6 },
     ],
     [
-      'an untaxed deposit, and tax on a gift that doesn’t lower it',
+      'include an untaxed deposit, and the full tax if a gift doesn’t reduce it',
       [
         [
           [
@@ -89,9 +89,9 @@ describe('the totals of a cart', () => {
       ],
       { finalPriceWithTax: 8.9, tax: 0.9 },
     ],
-    ['no tax on what isn’t charged', [[[{}, { type: MARKETING }]]], { finalPriceWithTax: 0, tax: 0 }],
+    ['include no tax on a line that isn’t charged', [[[{}, { type: MARKETING }]]], { finalPriceWithTax: 0, tax: 0 }],
     [
-      'without promotions',
+      'have a separate sum for products without promotions',
       [
         [
           [{}, { gifts: [gift()] }],
