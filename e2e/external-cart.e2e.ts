@@ -24,12 +24,12 @@ test('products from another site’s link can be added singly or all at once, bu
   expect(cart(demo).sort()).toEqual(all);
 });
 
-test('if a link adds wine, the cart opens after the shopper has confirmed their age', async ({ page, demo }) => {
+test('wine added from a link opens the cart after the shopper has confirmed their age', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   await page.goto(`/?externalCart=${wine.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).click();
   await expect.poll(() => cart(demo)).toEqual(['Chardonnay 2 units']);
-  // Longer than the dialog waits before it opens the cart.
+  // Waits longer than the dialog does before it opens the cart.
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'I am over' }).click();
   await expect(page).toHaveURL(/\/cart$/);
@@ -44,7 +44,7 @@ test('the cart doesn’t open if the shopper closes the dialog right after addin
     document.querySelector<HTMLElement>('qv-dialog [aria-label="Close"]')!.click();
   });
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // Longer than the dialog waits before it opens the cart.
+  // Waits longer than the dialog does before it opens the cart.
   await page.waitForTimeout(1500);
   await expect(page).toHaveURL(`${demo.url}/`);
 });

@@ -20,7 +20,7 @@ async function withComponents(page: Page, components: object[]): Promise<string[
   return asked;
 }
 
-test('products can be added from a strip, scrolling loads more strips, “Back to top” works', async ({ page }) => {
+test('a strip’s product can be added, scrolling loads more strips, and “Back to top” scrolls up', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('home-block')).toHaveCount(4);
   const strip = block(page, 'Fresh from the field');
@@ -228,7 +228,7 @@ for (const width of [390, 1280])
     expect(isOnTop).toEqual([true, true]);
   });
 
-test('the open order and the retailer’s message alternate, except under the mouse', async ({ page, demo }) => {
+test('open order and retailer’s message alternate, but not while the mouse is over them', async ({ page, demo }) => {
   await page.clock.install();
   await logIn(page, demo);
   await page.goto('/');
@@ -288,7 +288,7 @@ test.describe('the retailer’s message with markup', () => {
   });
 });
 
-test('the retailer’s message stays closed when the shopper returns to the home screen', async ({ page }) => {
+test('the retailer’s closed message stays closed when the shopper returns to the home screen', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');
   await page.locator('home-page-bubble').getByRole('button', { name: 'Close' }).click();

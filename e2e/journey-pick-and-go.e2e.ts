@@ -20,7 +20,7 @@ async function takePhone(page: Page, demo: Demo): Promise<void> {
   });
 }
 
-/** Opens the first screen of Pick & Go on such a phone. */
+/** Logs the shopper in, and opens the first screen of Pick & Go. */
 async function begin(page: Page, demo: Demo): Promise<void> {
   await takePhone(page, demo);
   await page.goto('/');
@@ -36,7 +36,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
 test('a shopper scans the cart that they have filled in the store, and has it delivered', async ({ page, demo }) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
-  // Phones may unload a page in the background, which reloads it later.
+  // Phones may unload a page in the background, and reload it when the shopper returns.
   await page.reload();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
   await next(page).click();
@@ -62,7 +62,7 @@ test('a cart that was scanned in the store hours ago can’t be ordered any more
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
   await page.waitForLoadState('networkidle');
-  // By now, another shopper may be using the cart. The app has been visible all the time.
+  // Hours later, another shopper may be using the cart. The app has to notice even if it stayed open.
   await page.clock.fastForward('14:00:00');
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });

@@ -44,7 +44,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
 ];
 
 for (const { name, uid, path, request, ask } of cases) {
-  test(`a late response ${name} doesn’t lead away from a screen opened since`, async ({ page, demo }) => {
+  test(`the current screen stays open when a late response ${name} arrives`, async ({ page, demo }) => {
     if (uid) await shopWithRice(page, demo, uid);
     const answer = await hold(page, request);
     await page.goto(path);
@@ -59,7 +59,7 @@ for (const { name, uid, path, request, ask } of cases) {
   });
 }
 
-test('a late response with free slots doesn’t lead back to a checkout that was left', async ({ page, demo }) => {
+test('the current screen stays open when the slots for an abandoned order arrive late', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();

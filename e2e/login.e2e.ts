@@ -126,7 +126,7 @@ test.describe('after the back end has ended a login during the checkout', () => 
     await pressCheckout(page, login(page));
   });
 
-  test('the same shopper can log in again and place the order', async ({ page, demo }) => {
+  test('the same shopper can log in again and continue with the order', async ({ page, demo }) => {
     await logIn(page, 'dana');
     await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
     expect(cartOf(demo, 501)).toEqual([1]);
@@ -139,7 +139,7 @@ test.describe('after the back end has ended a login during the checkout', () => 
   });
 });
 
-test('adding a product after the login has expired shows an alert, and saves it in no cart', async ({ page, demo }) => {
+test('adding a product after the login has expired shows an alert, and adds nothing', async ({ page, demo }) => {
   await page.goto('/categories/100/products?loginOrRegister=1');
   await logIn(page, 'dana');
   await expect(login(page)).toHaveCount(0);

@@ -143,7 +143,7 @@ test('a lost order that was found is confirmed even if the page reloads at that 
   await expect.poll(() => cart(demo)).toEqual([]);
 });
 
-test('a cart that another device has ordered isn’t ordered again, but confirmed', async ({ page, demo }) => {
+test('a cart that another device has ordered isn’t ordered again; its order is confirmed', async ({ page, demo }) => {
   await toPayment(page, demo);
   const { state } = demo;
   const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);

@@ -370,7 +370,7 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     await expect.poll(() => fees(demo)).toEqual([9001]);
   });
 
-  test('the new slot is kept for the next try if an update is refused for other reasons', async ({ page, demo }) => {
+  test('a refused update keeps its new slot for the next try if the slot is still free', async ({ page, demo }) => {
     const { order } = await toSlots(page, demo);
     await pick(page, '18:00 - 20:00');
     await confirm(page).click();

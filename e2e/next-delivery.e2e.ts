@@ -28,7 +28,7 @@ test('the delivery strip names the next slot, and a tap opens the slots of the n
   await expect(head).toHaveAttribute('aria-expanded', 'false');
 });
 
-test('the delivery strip says if no slot is free in the next few days', async ({ page, demo: { state } }) => {
+test('if no slot is free in the next few days, the delivery strip says so', async ({ page, demo: { state } }) => {
   for (const area of state.retailer.branches.flatMap(({ areas }) => areas))
     for (const { id } of freeSlots(state, area)) state.takenSlots.add(id);
   await page.goto('/');

@@ -9,7 +9,7 @@ const sum = (page: Page, name: string) =>
   page.locator('qv-update-summary dl > div', { hasText: new RegExp(`^\\s*${name}`) }).locator('.price');
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
 
-/** Edits the sample shopper's open order in the cart, and adds milk to it. */
+/** Begins to edit the sample shopper's open order, and adds milk to it in the cart. */
 async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData']) {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;

@@ -94,8 +94,8 @@ test('an order is confirmed even if the page reloads right after the response', 
   await page.getByRole('radio', { name: 'Call me' }).click();
   await next(page).click();
   await expect(place(page)).toBeVisible();
-  // Reproduces that moment: the URL is still that of the summary, and the tab has removed nothing from its session
-  // storage yet.
+  // Reproduces the moment right after the response: the URL is still that of the summary, and nothing is removed from
+  // the session storage yet.
   const summary = page.url();
   await page.evaluate(() => {
     const { removeItem } = Storage.prototype;
@@ -109,7 +109,7 @@ test('an order is confirmed even if the page reloads right after the response', 
   await page.evaluate(url => history.replaceState(history.state, '', url), summary);
   await page.reload();
   await expect(number).toContainText(String(demo.state.orders.at(-1)!.id));
-  // The confirmation appears only once.
+  // From now on, the app doesn't open the confirmation by itself any more.
   await page.goto('/cart');
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
