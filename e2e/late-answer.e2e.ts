@@ -5,14 +5,14 @@ import { expect, follow, hold, next, shopWithRice, test, toPayment } from './sho
 /** Requests whose response arrives after the shopper (without `uid`, a guest) has opened another screen. */
 const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
   {
-    name: 'thanks for an order that isn’t theirs',
+    name: 'for an unknown order',
     uid: 501,
     path: '/cart/checkout/finish/999',
     request: /\/orders\/999\?/,
     ask: page => page.locator('checkout-finish').waitFor(),
   },
   {
-    name: 'a way into the cart',
+    name: 'to an earlier login',
     path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
     request: /\/sessions\b/,
     async ask(page) {
@@ -25,7 +25,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     },
   },
   {
-    name: 'an order whose products were to go on a list',
+    name: 'for the shopping lists',
     uid: 501,
     path: '/orders-history',
     request: /\/shopLists\?/,
@@ -35,7 +35,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     },
   },
   {
-    name: 'the history of their points',
+    name: 'for the history of points',
     uid: 504,
     path: '/premium-loyalty-club?loyaltyClubDriverId=3',
     request: /\/_lastTransactions\?/,

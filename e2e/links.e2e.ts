@@ -82,20 +82,20 @@ const SIGN_ON = 'loginOrRegister=1&id=504&token=new';
 const ORDERS = '/orders-history';
 
 const visits: Record<string, Visit> = {
-  'who has yet to choose an area': {
+  'for a visitor without an area': {
     at: asking,
     asked: ['area'],
     address: `/${PASSWORD}`,
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
   },
-  'who has yet to choose an area and to log in': {
+  'for a guest without an area, with a link that requires a login': {
     at: asking,
     asked: ['area', 'login'],
     address: ORDERS,
     shows: 'qv-orders-history',
   },
-  'who pays for an order, and needs no area': {
+  'for a shopper who pays for the change of an order, without being asked for an area': {
     at: asking,
     who: 'yael',
     asked: ['order', 'login'],
@@ -103,39 +103,39 @@ const visits: Record<string, Visit> = {
     leadsTo: APPROVED.replace('?', '/payment?'),
     shows: 'main h2',
   },
-  'who must log in': { at: forMembers, asked: ['login'], address: '/specials', shows: 'qv-special-tile' },
-  'who must log in, to a product': {
+  'in a shop for members only': { at: forMembers, asked: ['login'], address: '/specials', shows: 'qv-special-tile' },
+  'in a shop for members only, with a link to a product': {
     at: forMembers,
     asked: ['login'],
     address: '/?product=1010',
     shows: 'qv-single-product, [role=dialog] h1, [role=dialog] h2',
   },
-  'who must log in, and was to be asked to': {
+  'in a shop for members only, with a link to the login': {
     at: forMembers,
     asked: ['login'],
     address: '/login-or-register?retState=app.ordersHistory',
     leadsTo: ORDERS,
     shows: 'qv-orders-history',
   },
-  'whom the retailer’s own login page knows': {
+  'in a shop for members only, for a shopper who is logged in at the retailer’s own page': {
     at: { retailer: { status: 1, ...ownLogin } },
     address: '/specials',
     shows: 'qv-special-tile',
   },
-  'who is told something first': {
+  'in a shop that opens with an alert': {
     at: withNews,
     asked: ['notice'],
     address: '/recipes/301',
     leadsTo: '/?recipe=301',
     shows: '[role=dialog] h1, [role=dialog] h2',
   },
-  'who loads the page anew before having read and done what comes first': {
+  'in a shop that opens with an alert, if the page reloads during the alert': {
     at: withNews,
     asked: ['reload', 'notice', 'login'],
     address: ORDERS,
     shows: 'qv-orders-history',
   },
-  'whose login has expired': {
+  'after the login has expired': {
     at: {},
     expired: true,
     asked: ['notice'],
@@ -143,20 +143,20 @@ const visits: Record<string, Visit> = {
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
   },
-  'whose login has expired, to a product': {
+  'after the login has expired, with a link to a product': {
     at: {},
     expired: true,
     asked: ['notice'],
     address: '/?product=1010',
     shows: 'qv-single-product, [role=dialog] h1, [role=dialog] h2',
   },
-  'in the club, from the retailer’s own login to the cart': {
+  'after a login on the retailer’s own page, with a link to the cart': {
     at: {},
     address: `/?${SIGN_ON}&externalReturn=app.cart`,
     leadsTo: '/cart',
     shows: 'main',
   },
-  'from the retailer’s own login to a screen that needs one': {
+  'after a login on the retailer’s own page, with a link to a screen for shoppers': {
     at: {},
     address: `/shop-lists?${SIGN_ON}`,
     leadsTo: '/shop-lists',

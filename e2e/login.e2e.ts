@@ -78,7 +78,7 @@ test.describe('at the checkout', () => {
   });
 
   test('a double tap signs a new shopper up once, and leads to the checkout', async ({ page, demo, inApp }) => {
-    test.skip(inApp, 'The terms show above the form there');
+    test.skip(inApp, 'In the phone app, the terms open in a dialog');
     await toCheckout(page);
     const sent = requests(page, /\/retailers\/1\/users$/);
     await login(page).getByRole('tab', { name: 'Sign up' }).click();
@@ -373,7 +373,7 @@ test.describe('one-time code', () => {
 });
 
 test('"Log in" opens the login even if the shopper has left the shop during a sign-up', async ({ page, inApp }) => {
-  test.skip(inApp, 'Nobody leaves it for another page');
+  test.skip(inApp, 'The phone app opens no other pages');
   await page.goto('/');
   const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
   await open();

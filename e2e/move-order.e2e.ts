@@ -35,7 +35,7 @@ test('an order can be moved even if it has used up nearly all of the shopper’s
   await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
 });
 
-for (const device of ['', ' on a device that is full']) {
+for (const device of ['', ' on a device with full storage']) {
   test(`an order moves to another slot${device}, and the shopper’s own cart stays the same`, async ({ page, demo }) => {
     if (device) await page.addInitScript(FULL);
     const { order, before } = await toSlots(page, demo);
@@ -163,8 +163,8 @@ test('an order that another device has updated meanwhile isn’t moved, but an a
 });
 
 for (const [name, leave] of [
-  ['closes the slots', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
-  ['goes back from the slots', (page: Page) => page.goBack()],
+  ['closes the list of slots', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
+  ['goes back from the list of slots', (page: Page) => page.goBack()],
 ] as const) {
   test(`a shopper who ${name} keeps the order and their own cart as they were`, async ({ page, demo }) => {
     const { order, before } = await toSlots(page, demo);
