@@ -28,7 +28,7 @@ export type LoginParams = Partial<
   Record<'loginOrRegister' | (typeof URL_DIALOG_DATA_QUERY_PARAMS.LOGIN)[number], string>
 >;
 
-/** How long the dialog stays open at most while the cart is loading, in milliseconds. */
+/** The longest time for which the dialog waits for the cart before it closes, in milliseconds. */
 const CART_MS = 3000;
 
 const NO_DIALOG = Object.fromEntries(

@@ -1,8 +1,8 @@
 import { written } from '../frame/filters/dates';
 
 /**
- * The day begins up to 13 hours before UTC (in Auckland's summer) and up to 10 hours after it (in Honolulu). 13 hours
- * after midnight in any of these time zones, UTC has the same date.
+ * Local midnight is between 13 hours before midnight in UTC (Auckland in summer) and 10 hours after it (Honolulu). If
+ * 13 hours are added, the date in UTC is the right one in all these time zones.
  */
 const EARLIEST_MS = 13 * 3600_000;
 

@@ -37,8 +37,8 @@ export const dropDraft = (form: string): void => change('drafts', { [form]: unde
 
 /**
  * Returns the stored draft of a form. Also stores what `get` returns, without passwords, when the form closes or the
- * app is hidden, because a phone may discard a hidden app. A draft ends with the tab or a logout. A guest's draft is
- * still there after a login, and a shopper's draft after an expired login.
+ * app is hidden, because a phone may discard a hidden app. A draft is removed by a logout or when the tab is closed. It
+ * stays if a guest logs in, or if a shopper logs in again after an expired login.
  */
 export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);

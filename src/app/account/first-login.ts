@@ -17,8 +17,8 @@ export class FirstLogin {
   private halfwayEmail?: string;
 
   /**
-   * Calls `make`, which creates the account or sets the password, and logs in. Shows the failure if one of them fails.
-   * If `make` is refused after an unfinished attempt, tries to log in all the same. If that works, returns undefined.
+   * Calls `make` to create the account or set the password, then logs in. Shows the failure if one of them fails. If
+   * `make` is refused after an unfinished attempt, tries to log in all the same. If that works, returns undefined.
    */
   async after<T>(
     make: () => Promise<T>,

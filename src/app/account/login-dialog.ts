@@ -48,7 +48,8 @@ export class LoginDialog {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
-    // This draft reopens the registration tab after a reload. Removes it when the shopper opens the dialog anew.
+    // The draft "registering" reopens the registration tab after a reload. A dialog that the shopper opens anew begins
+    // with the login.
     if (!this.isAsked) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,

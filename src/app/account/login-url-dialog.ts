@@ -41,7 +41,8 @@ export const loginDialog = urlDialog<RetailerSettings>({
     return retailer.getRetailerSettings();
   },
   show: async ({ value: retailerData, params }) => {
-    // Shoppers who are already logged in can get here by "forward" or in a second tab.
+    // Shoppers who are already logged in can get here by "forward" or in a second tab. They can always close the
+    // dialog.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
     const result = showLinked<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)

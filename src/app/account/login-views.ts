@@ -20,7 +20,8 @@ export class LoginViews {
   /** Tells the shopper why the dialog has returned to its first view. */
   notice = '';
   /**
-   * Whether one field accepts both phone numbers and e-mail addresses. Shoppers needn't choose between the two before.
+   * Whether one field accepts both phone numbers and e-mail addresses. If so, shoppers needn't choose between the two
+   * first.
    */
   hasOneField = false;
   private previous: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }[] = [];
@@ -35,8 +36,8 @@ export class LoginViews {
   }
 
   /**
-   * Returns the first view of a login with a one-time code. If codes are sent both by text message and by e-mail, the
-   * shopper has to choose. Otherwise, selects the only way.
+   * Returns the first view of a login with a one-time code: the choice between text message and e-mail, if there is
+   * one. Otherwise, also selects how the code is sent.
    */
   firstOfCode({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
     if (byEmail && bySms && !this.hasOneField) return SELECT_OTP_OPTION;
@@ -109,7 +110,7 @@ export class LoginViews {
  * disappeared with the old view.
  */
 function takeFocus(): void {
-  // If the shopper has tapped a tab, it is still visible and keeps the focus.
+  // A tab that was tapped is still visible, and keeps the focus.
   if (document.activeElement?.matches('qv-dialog-container [role=tab]')) return;
   setTimeout(() => {
     const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);

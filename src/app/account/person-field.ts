@@ -73,7 +73,7 @@ export class PersonField {
   readonly valueChange = output<string>();
   /** Replaces the field's default check. */
   readonly check = input<Check>();
-  /** Replaces the field's default. A login needs this, because "new-password" is wrong for an existing password. */
+  /** Replaces the field's default autocompletion, for example by "current-password" in a login. */
   readonly autocomplete = input<string>();
   readonly inputId = input<string>();
   readonly placeholder = input<string>();

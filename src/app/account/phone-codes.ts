@@ -36,7 +36,7 @@ import type { Phone } from './types';
     }
     <ng-content />
   `,
-  // A number reads from left to right in every language.
+  // Phone numbers are written from left to right in every language.
   styles: `
     :host {
       display: flex;

@@ -129,7 +129,7 @@ export class Registration {
    */
   private countFailure(email: string, failure: unknown): void {
     this.captcha.renew();
-    // If the shopper is logged in, the registration has worked, and something after it has failed.
+    // Counts as a failed registration only if the shopper isn't logged in. Otherwise, a later step has failed.
     if (this.session.getUserLoginData()) return;
     const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;
     const error = response?.error ?? response?.code ?? statusCode;

@@ -172,7 +172,7 @@ it.each([
 it.each([
   ['is still there if the same shopper logs in', 5, 'theirs'],
   ['is removed if another shopper logs in', 6, null],
-])('the data that stays stored after an expired login %s', async (_, userId, left) => {
+])('data from before an expired login %s', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');

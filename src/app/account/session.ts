@@ -101,7 +101,10 @@ export class Session {
   private holdingReload = 0;
   /** Whether there is a new card, and the reload only waits for the last of these callers. */
   private isReloadDue = false;
-  /** Settles when the login from a link has ended. Code that may ask the shopper to log in waits for this first. */
+  /**
+   * Settles when the login from a link has succeeded or failed. Code that may ask the shopper to log in waits for this
+   * first.
+   */
   signingOn?: Promise<void>;
   private isSigningOn = false;
   /** Whether the login from a link is in progress. The next failure isn't shown then. */
@@ -174,9 +177,8 @@ export class Session {
   }
 
   /**
-   * Stores a login, or removes it if there is no `data`. Reloads the app if another shopper, organisation or loyalty
-   * card needs that. Every login calls this with `isLogin`. So does every loading of the account, but without
-   * `isLogin`, because the card or organisation may have changed.
+   * Stores a login, or removes it if there is no `data`. Reloads the app if the shopper, organisation or loyalty card
+   * has changed. Called with `isLogin` after each login, and without it whenever the shopper's account is loaded.
    */
   setUserLoginData(data?: NewLoginData, isLogin = false): void {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
@@ -188,8 +190,8 @@ export class Session {
     if (isOther) this.clearAway();
     // A login from a link comes without `isLogin`, but may belong to another shopper than the stored data.
     else if ([this.keptLogin?.uid, former].some(isOthers)) this.clear();
-    // The other shopper's login has expired, and only data that waits for their next login is left. Everything else
-    // comes from a guest.
+    // The login of another shopper has expired. Only the data that was kept for them has to go, because the rest comes
+    // from a guest.
     else if (isOthers(expired)) forgetAll('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
@@ -218,8 +220,8 @@ export class Session {
   }
 
   /**
-   * Removes a login that the back end has ended. Stores whose it was, so that the data that is kept for the shopper's
-   * next login is shown to nobody else.
+   * Removes a login that the back end has ended. Stores the shopper's id, so that the data that is kept for their next
+   * login is shown to nobody else.
    */
   expire(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
@@ -381,7 +383,7 @@ export class Session {
     }
     // Another shopper may have logged in in the meantime.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
-    // The URL still contains the ended login. The app has to reload without it.
+    // If the login came from a link, the URL still contains it, and the app has to reload without it.
     const isLinked = !!this.config.loginAsData.token;
     this.isReloading ||= isLinked;
     this.setUserLoginData();

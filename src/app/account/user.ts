@@ -123,7 +123,8 @@ export class User {
   }
 
   /**
-   * Returns the sort order that puts products first which the shopper has bought before, if the retailer wants that.
+   * Returns the search parameters that rank products higher if the shopper has bought them before. Returns undefined if
+   * the retailer doesn't want that.
    */
   async getPurchasesSortBoost() {
     await this.config.waitForInit();

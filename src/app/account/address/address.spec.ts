@@ -58,7 +58,7 @@ it('a changed address appears in the shopper’s account only once it is saved',
   save()!.click();
   await update();
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ id: 7, city: 'Haifa', text1: 'Herzl 7' })] }]);
-  // The mocked account isn't reloaded. The form must not go back to the old address all the same.
+  // Here, the account isn't reloaded after saving. The form must keep the new address all the same.
   expect(section.userAdress.text1).toBe('Herzl 7');
 });
 

@@ -147,7 +147,7 @@ export class AccountAddress implements OnInit {
   }
 
   private focus(key: FieldKey): void {
-    // Waits until the section is open and saving has ended, because the form can't have the focus before.
+    // Waits until the section is open, and until the form is no longer inert because of saving.
     setTimeout(() => {
       const field = document.getElementById(this.form.id(key));
       field?.scrollIntoView({ block: 'center' });

@@ -4,7 +4,7 @@ import { Events } from '../../frame/events';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** Nothing listens to it so far. */
+    /** Nothing listens to this event so far. */
     'qvCaptcha.event': {
       captchaId: string;
       widgetId: number | null;

@@ -44,7 +44,7 @@ export class ExternalRegistrationIFrameCtrl {
   /** Logs the shopper in here, too, by reloading the app with the login in its URL. */
   private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
-    // This replaces the current entry of the browser's history, so that no entry contains the token.
+    // `startAt` replaces the current entry of the browser's history, so that no entry contains the token.
     const login = { loginOrRegister: '1', id: String(foreignId), token };
     this.reload.startAt(withParams(this.destination.address, login));
   }

@@ -53,7 +53,7 @@ export class ForgottenPasswordCtrl {
 
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
-    // The page may have reloaded while the shopper was looking at the e-mail.
+    // Restores the e-mail address, because the page may have reloaded while the shopper was looking for the code.
     const { sentTo = '' } = keepDraft('forgottenPassword', () => ({ sentTo: this.isSendEmail ? this.email : '' }));
     this.resetCode = resetPasswordCode ?? '';
     this.email = email || sentTo;
@@ -77,8 +77,8 @@ export class ForgottenPasswordCtrl {
     const { email } = this;
     this.session.emailForReActivation = email;
     const params = { email, recaptchaHash: this.captcha.getLastCaptchaVerifyHash() };
-    // Doesn't show whether the back end knows the e-mail address, because anybody could find out who has an account.
-    // Shows only outages.
+    // Shows only outages. If it showed whether the back end knows the e-mail address, anybody could find out who has an
+    // account.
     const failure = await this.api.request({ url: URL, params }, { fireAndForgot: true }).then(
       () => undefined,
       (error: RequestError) => error,

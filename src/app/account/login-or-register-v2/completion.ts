@@ -30,7 +30,7 @@ export type Incomplete =
 export interface Completion {
   userType: UserTypeForCompletionForm;
   fields: ShownField[];
-  /** Models of the fields that the shopper can't change, because their values are already confirmed. */
+  /** The `model` of each field that the shopper can't change, because its value is already confirmed. */
   locked: string[];
   user: NewUser;
 }

@@ -94,8 +94,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /**
-   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because the back
-   * end sends them again after the next verification.
+   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because they are
+   * filled in again after the next verification.
    */
   private get typed(): NewUser {
     const told = this.completion?.locked.map(model => [model, undefined]) ?? [];
@@ -157,7 +157,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.leave();
       } catch {
-        // If the shopper is logged in, the login has worked, and something after it has failed.
+        // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.captcha.formSubmitFailed({});
       }

@@ -64,7 +64,7 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
   const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
   const pattern = match && patternOf(match.regexp);
   return value => {
-    // The value of a list may be a number or a boolean.
+    // If the field is a list, the value may be a number or a boolean.
     const text = String(value ?? '');
     if (!text) return isRequired ? filled(label)('') : undefined;
     if (text.length < minLength) return translate(minLengthErrMessage) || filled(label)('');

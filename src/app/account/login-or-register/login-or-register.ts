@@ -135,8 +135,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   /**
-   * Whether a login or registration is in progress. The other buttons are blocked then, because two requests at once
-   * would interfere.
+   * Whether a login or registration is in progress. All buttons are busy then, because two requests at once would
+   * interfere.
    */
   protected get isSending(): boolean {
     return this.enter.isRunning || this.register.isRunning;
@@ -204,8 +204,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
-      // `greet` may close the dialog to open the club's own page. This has to be told apart from a shopper who has
-      // closed the dialog.
+      // Checks this before `greet`, which may close the dialog itself to open the club's own page.
       const isOpen = !this.destroyRef.destroyed;
       offer = await this.welcome.greet(this.retailerData(), this.leadsTo);
       await this.leave('Registration completed successfully', isOpen);
@@ -228,7 +227,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.captcha.formSubmitSuccess(this);
       await this.leave('You have logged in successfully');
     } catch {
-      // If the shopper is logged in, the login has worked, and something after it has failed.
+      // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
       if (!this.session.getUserLoginData()) {
         this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
       }

@@ -32,8 +32,8 @@ export class PolicyConsent {
   }
 
   /**
-   * Opens the dialog if `mode` is the retailer's way of asking for consent, or if a reload has closed the dialog before
-   * the shopper could. Does nothing if the dialog is already open.
+   * Opens the dialog if `mode` is how the retailer asks for consent. Also opens it again after a reload, if the shopper
+   * hadn't closed it. Does nothing if it is already open.
    */
   ask(userId: number, mode: number): void {
     const wanted = this.config.retailer?.policyEnforcementModeId;

@@ -26,7 +26,7 @@ export class Redirecting {
     const asked = inject(Destination).after([state, params], async () => {
       await wait(500);
       await this.design.allClosed();
-      // The shop may already have asked for the login when it opened.
+      // The shopper may have logged in already, because some shops ask for a login at the start.
       if (this.session.getUserLoginData()) return [state, params];
       await this.state.go('app.home');
       await wait(500);

@@ -87,7 +87,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     return this.setting('migrationMessage') || translate('A quick and easy way to login with your former account');
   }
 
-  /** URL of the retailer's picture. It is shown until guests have verified their e-mail address. */
+  /** URL of the retailer's picture for guests who haven't verified an e-mail address yet. */
   protected get picture(): string | undefined {
     if (!this.entranceFlow || this.currentStep === 'setPassword' || this.currentStep === 'migrateSuccess') {
       return undefined;

@@ -56,7 +56,7 @@ it('blocks further attempts for a minute after five refused or resent codes', as
 
 it.each([
   ['an outage', { statusCode: 500, response: { message: 'Oops' } }],
-  ['a session that has expired', { statusCode: 403, response: { sessionExpired: true } }],
+  ['an expired session', { statusCode: 403, response: { sessionExpired: true } }],
 ])('shows the final error message if %s interrupts the deletion', async (_, failure) => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();

@@ -69,8 +69,8 @@ export class CustomerService implements OnInit {
 
   /**
    * Converts a moment to the retailer's local time, to be shown without further conversion. Prefers the offset in the
-   * retailer's settings, because the one in the build ignores summer time. The two may have opposite signs: then their
-   * sum is at most the hour of summer time.
+   * retailer's settings, because the one in the build ignores summer time. The two offsets may have opposite signs:
+   * then their sum is at most an hour, and the retailer's offset is negated.
    */
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
@@ -79,8 +79,8 @@ export class CustomerService implements OnInit {
   }
 
   /**
-   * Returns a function that reloads the tickets and returns whether they contain this text once more than now. After an
-   * outage, it tells whether the back end has received the text.
+   * Returns a function that reloads the tickets and tells whether a comment with this text has been added since this
+   * call. Needed if the request that sends the text gets no response.
    */
   private arrivalOf(text: string): () => Promise<boolean> {
     const count = () =>

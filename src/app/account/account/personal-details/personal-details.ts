@@ -166,7 +166,7 @@ export class PersonalDetails implements OnInit {
     this.phoneValidationSubmitted = true;
     if (password !== confirmPassword) {
       await this.design.alert('The passwords must match');
-      // Waits until saving has ended, because the form can't have the focus before.
+      // The form is inert while it is being saved, so this waits until it can get the focus.
       setTimeout(() => document.getElementById('confirm-password-input')?.focus());
       return undefined;
     }

@@ -23,10 +23,10 @@ it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
 });
 
 it.each([
-  ['an area code and a new number', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
-  ['a number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
+  ['a new number with an area code', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
+  ['a new number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
   ['an emptied field', { customPhoneNumber: '' }, ''],
-])('puts the phone number together from %s', (_, typed, phoneNumber) => {
+])('sends the right phone number for %s', (_, typed, phoneNumber) => {
   const phones = new ProfilePhones([inParts], rules);
   phones.phoneEditMode(HOME, true);
   Object.assign(phones.entries[HOME], typed);

@@ -18,7 +18,7 @@ import type { Wording } from '../unified-auth';
 })
 export class RegistrationForm {
   readonly fields = input.required<ShownField[]>();
-  /** Models of the fields that the shopper can't change. */
+  /** The `model` of each field that the shopper can't change. */
   readonly locked = input<string[]>([]);
   readonly consents = input.required<Consent[]>();
   readonly user = input.required<NewUser>();
