@@ -17,7 +17,7 @@ import { RetailerPicture } from './retailer-picture';
     </qv-dialog>
   `,
   styles: `
-    /* The way back stays in sight above a long form. */
+    /* Without a box of its own, the dialog inside scrolls only its content, and the back button stays visible. */
     :host {
       display: contents;
     }

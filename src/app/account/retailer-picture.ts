@@ -37,7 +37,7 @@ import { ImagePipe } from '../frame/filters/image';
       object-fit: contain;
     }
 
-    /* A keyboard leaves no room for it. */
+    /* An open on-screen keyboard leaves no room for the picture. */
     @media (height < 500px) {
       :host {
         display: none;

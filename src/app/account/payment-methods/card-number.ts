@@ -8,7 +8,7 @@ import { Component, booleanAttribute, input } from '@angular/core';
   selector: 'card-number',
   template: '<span><bdi dir="ltr">{{ isLong() ? "*** " : "" }}**** **** ****&nbsp;{{ digits() }}</bdi></span>',
   styles: `
-    /* Of a number that has to break only the last line is seen. */
+    /* If the number has to wrap, only its last line is visible. */
     :host {
       display: inline-flex;
       align-items: flex-end;

@@ -34,7 +34,7 @@ it.each([
   { to: 'a guest who put it off six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
   { to: 'a guest who declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
   { to: 'a shopper', login: {}, offered: false },
-  { to: 'a guest of a shop that had no other before', isActive: 'false', offered: false },
+  { to: 'a guest if the retailer has no former shop', isActive: 'false', offered: false },
 ])('migrating a former account is offered to $to: $offered', async ({ record, login, isActive = 'true', offered }) => {
   qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
