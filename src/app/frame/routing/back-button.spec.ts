@@ -22,21 +22,21 @@ afterEach(() => {
 
 it.each([
   { when: 'on any screen', does: 'back' },
-  { when: 'under the suggestions of the search', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
-  { when: 'under the side menu', sideNavIsOpen: true, does: 'nothing' },
-  { when: 'on a screen that wants it', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
-  { when: 'on a screen that doesn’t want it now', root: { preventHistoryBack: () => false }, does: 'back' },
+  { when: 'while the search suggestions are open', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
+  { when: 'while the side menu is open', sideNavIsOpen: true, does: 'nothing' },
+  { when: 'on a screen that handles “back” itself', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
+  { when: 'on a screen that doesn’t need “back”', root: { preventHistoryBack: () => false }, does: 'back' },
   {
-    when: 'over the dialog that the address names, on a screen that wants it',
+    when: 'while a dialog from the URL is open',
     root: { preventHistoryBack: () => undefined },
     isOnTop: true,
     does: 'back',
   },
-  { when: 'on the home screen', isHome: true, sideNavIsOpen: true, does: 'exit' },
-  { when: 'on the first screen', position: 0, does: 'exit' },
-  { when: 'over the phone’s scanner', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
+  { when: 'on the home screen with the side menu', isHome: true, sideNavIsOpen: true, does: 'exit' },
+  { when: 'on the first screen in the history', position: 0, does: 'exit' },
+  { when: 'while the phone’s scanner is open', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
 ])(
-  '$when, the phone’s back button does this: $does',
+  'the phone’s back button, pressed $when, does this: $does',
   async ({ root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
     const done: string[] = [];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
