@@ -14,13 +14,13 @@ import { SiteStatus } from './site-status';
 const ALL = ['area', 'consent', 'status', 'organisation'];
 
 it.each([
-  { when: 'all goes well', steps: ALL },
+  { when: 'no step fails', steps: ALL },
   { when: 'there is no configuration', retailer: null, steps: [] },
-  { when: 'the area can’t be asked for', failing: 'area', steps: ALL },
-  { when: 'a check of the status fails', failing: 'status', steps: ['area', 'consent', 'status'] },
-  { when: 'the login is declined', goesOn: false, steps: ['area', 'consent', 'status'] },
-  { when: 'the organisation can’t be read', failing: 'organisation', steps: ALL },
-  { when: 'the phone app looks for updates', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
+  { when: 'the area dialog fails', failing: 'area', steps: ALL },
+  { when: 'the check of the shop’s status fails', failing: 'status', steps: ['area', 'consent', 'status'] },
+  { when: 'the shopper declines to log in', goesOn: false, steps: ['area', 'consent', 'status'] },
+  { when: 'the check of the organisation fails', failing: 'organisation', steps: ALL },
+  { when: 'the app runs on a phone', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
   { when: 'the phone app must be updated', shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] },
   { when: 'the shop is closed', isClosed: true, steps: ['consent', 'status', 'organisation'] },
 ])('runs the right opening steps, and emits their end once, if $when', async given => {

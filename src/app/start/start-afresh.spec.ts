@@ -25,28 +25,28 @@ interface Situation {
   starts: boolean;
 }
 const situations: Record<string, Situation> = {
-  'nothing is half done, though a list is being read': { starts: true },
-  'something is asked': { isAsking: true, starts: false },
-  'an order is being checked out': { screen: 'app.cart.checkout.process.payment', starts: false },
-  'an order is being checked out that can’t be placed any more': {
+  'the shopper has begun nothing, even while a list is loading': { starts: true },
+  'a dialog is open': { isAsking: true, starts: false },
+  'the shopper is in the checkout': { screen: 'app.cart.checkout.process.payment', starts: false },
+  'the shopper is in the checkout, but can’t place the order any more': {
     screen: 'app.cart.checkout.process.payment',
     isOver: true,
     starts: true,
   },
-  'it is being paid in a wallet all the same': {
+  'the shopper can’t place the order any more, but is paying for it in a wallet': {
     screen: 'app.cart.checkout.process.summary',
     isOver: true,
     change: () => onDevice.setItem(PENDING_PAYMENT, 'key'),
     starts: false,
   },
-  'a payment is being looked for, whatever is over': {
+  'the result of a payment has yet to arrive, even for an order that can’t be placed any more': {
     screen: 'app.externalCheckoutFinish',
     isOver: true,
     starts: false,
   },
-  'an order has been placed': { screen: 'app.cart.checkout.finish', starts: true },
-  'something was typed': { change: page => (page.querySelector('input')!.value = 'Dear'), starts: false },
-  'something is being sent': {
+  'the shopper has just placed an order': { screen: 'app.cart.checkout.finish', starts: true },
+  'a field has text that wasn’t sent': { change: page => (page.querySelector('input')!.value = 'Dear'), starts: false },
+  'a tapped button is still working': {
     change: page => page.querySelector('button')!.setAttribute('aria-busy', 'true'),
     starts: false,
   },

@@ -20,15 +20,20 @@ beforeEach(() => {
 });
 
 it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
-  ['stays apart when the shopper says so', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  ['goes into the shopper’s own cart if they decline to join', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
   [
-    'is ordered without a question by who is in the checkout',
+    'goes into the shopper’s own cart without a question in the checkout',
     'app.cart.checkout',
     undefined,
     { [RICE]: 10, [APPLES]: 1 },
   ],
-  ['stays apart when the shopper says so at the second time', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
-  ['goes into the order when the shopper says so', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
+  [
+    'goes into the shopper’s own cart if they decline to join the second time',
+    'app.home',
+    false,
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  ['goes into the order if the shopper agrees to join', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
 ])('a product added while another device edits an order %s', async (name, screen, answer, amounts, editOrderId) => {
   const device = await start();
   Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
@@ -130,7 +135,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'comes too late, even if the back end can’t be notified',
+    'ends because it is too late, even if the back end can’t be notified',
     ({ backEnd, edit }) => {
       backEnd.failing['cancelEdit'] = [500];
       return edit.end('tooLate');
@@ -240,9 +245,9 @@ it('giving up an edit that another device has just ended keeps the products for 
 });
 
 it.each([
-  ['at once', 0],
-  ['after several more requests', 2],
-])('a product that is reduced while another device ends the edit leaves the cart %s', async (_name, requests) => {
+  ['without other requests', 0],
+  ['with other requests in progress', 2],
+])('a product that is reduced while another device ends the edit leaves the cart, %s', async (_name, requests) => {
   const device = await start({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });

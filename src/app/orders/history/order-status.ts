@@ -24,7 +24,7 @@ import type { Order } from '../types';
       display: inline-flex;
       gap: var(--s1);
       align-items: center;
-      /* Larger to the finger than its line is. */
+      /* Makes the tap target higher than the line of text. */
       min-height: var(--tap);
       margin-block: calc((24px - var(--tap)) / 2);
       color: var(--theme-ink);

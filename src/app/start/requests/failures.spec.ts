@@ -115,8 +115,8 @@ it.each([
   { why: 'an inactive token', login: 'held', data: { error: 'Token not active' }, does: 'empties the device' },
   { why: 'a refused password', login: 'held', data: { error: 'Wrong password' }, does: 'ends the login, alerts' },
   { why: 'a guest', data: null, does: 'alerts' },
-  { why: 'who has left', login: 'ended', data: null, does: '' },
-  { why: 'who has left, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
+  { why: 'a logged-out shopper', login: 'ended', data: null, does: '' },
+  { why: 'a logged-out shopper, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
 ] as const)('a response with status 401 for $why has this effect: $does', async ({ data, does, ...more }) => {
   const { fail, reload, session } = setUp();
   const alerts = await fail(data, { status: 401, ...more });
