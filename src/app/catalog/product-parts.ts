@@ -6,7 +6,7 @@ import { QvPrice } from '../product/price/price';
 import { QvPromotion } from './specials/promotion/promotion';
 import { QvSaleIcon } from './specials/sale-icon/sale-icon';
 
-/** What shows a product that can be bought, with its price and its stepper, for a component's `imports`. */
+/** For the `imports` of a component that shows a product with its price, its specials and its quantity in the cart. */
 export const PRODUCT_PARTS = [
   PRODUCT_FILTERS,
   OutOfStock,

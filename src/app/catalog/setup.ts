@@ -19,14 +19,14 @@ const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFin
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The open product dialog is to show another product. */
+    /** The URL now names another product. The open product dialog switches to it. */
     'dialogProduct.change': Product;
-    /** The open dialog of a special is to show the one with that id. */
+    /** The URL now names another special, by this id. The open dialog of a special switches to it. */
     'dialogSpecial.change': string;
   }
 }
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** What this folder adds to the app: dialogs that URLs open, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   urlDialog<Product>({
     queryParams: ['catalogProduct', 'product'],
@@ -74,7 +74,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumber,
-    // Specials are a branch's: until it is known, the dialog would only cover the question for the area.
+    // Specials belong to a branch. Until the branch is known, this dialog would only cover the one that asks for the
+    // area.
     paramResolve: async ({ paramValue }) => {
       await inject(ChosenArea).waitForBranchId();
       return paramValue;
@@ -91,14 +92,14 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
     const asked = inject(HomeItems).askAhead();
-    // The start page has asked before: most often the answers are there and only have to be read, and the home screen
-    // is drawn once, with its products.
+    // `first-requests.ts` has already sent these requests, so the responses have usually arrived. Waits a moment for
+    // them, so that the home screen is drawn only once, with its products.
     return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);
   }),
   provideAppInitializer(addLinkedIngredients),
   provideAppInitializer(() => {
     const [config, tree] = [inject(Config), inject(Tree)];
-    // Whoever needs it asks again after a failure.
+    // Loads the category tree in advance. If that fails, the code that needs the tree requests it again.
     void config
       .waitForInit()
       .then(idle)

@@ -19,13 +19,13 @@ async function resolveCategory({ categoryId }: RawParams): Promise<Category[]> {
   return path;
 }
 
-/** The nearest text on the way up from the category. */
+/** Returns this text of the category, or else of its nearest ancestor that has one. */
 const fromCategory =
   (field: 'description' | 'keywords') =>
   async ({ categoryId }: RawParams) =>
     (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
 
-/** What the shopper usually buys. The screen says when that can't be had. */
+/** Loads the products that the shopper usually buys. If that fails, returns the error, which the screen then shows. */
 const loadSmartList = () =>
   inject(Api)
     .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' }, { hideError: true })
@@ -41,7 +41,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.search',
     url: '/search/:query?{filter}&{filters:json}&{title}',
-    // The screen itself follows a change of its filters.
+    // If only the filters change, the screen stays open and updates its list itself.
     params: { filters: { dynamic: true } },
     data: { stateAccess: ALLOW, bodyClass: 'search', metaTags: { title: 'Search' } },
     load: () => import('./search/search').then(m => m.SearchCtrl),
@@ -82,7 +82,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.specials',
     url: '/specials?{filters:json}',
-    // The screen itself follows a change of its filters.
+    // If only the filters change, the screen stays open and updates its list itself.
     params: { filters: { dynamic: true } },
     data: { stateAccess: ALLOW, bodyClass: 'sales', metaTags: { title: 'Specials' } },
     load: () => import('./specials/specials').then(m => m.SpecialsCtrl),
@@ -126,7 +126,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.singleRecipe',
     url: '/recipes/{id:int}',
-    // Who is at home already stays where they are. What else the link says holds there, too.
+    // If the home screen is open, stays there and opens the recipe in a dialog. Keeps the link's other parameters.
     redirectTo: transition => {
       const { id, ...params } = transition.params();
       const { stateService } = transition.router;

@@ -11,7 +11,7 @@ import { Root } from '../../frame/root';
 import type { NativeShell } from '../../frame/shell/native-shell';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 
-/** What the camera's dialog says where the retailer has no words for it. */
+/** Texts of the dialog that asks for access to the camera, unless the retailer has texts of its own. */
 const TEXTS: Record<keyof CameraPermissionPopup, string> = {
   title: 'Camera access required',
   text: 'To scan products and add them to your cart, please allow camera permission.',
@@ -31,7 +31,10 @@ export class BarcodeScanner {
   private readonly root = inject(Root);
   private scanning?: Promise<string | undefined>;
 
-  /** The code; nothing when the shopper cancels, or when it can't be read, which they have been told then. */
+  /**
+   * Returns the code, or undefined if the shopper cancels or the scan fails. After a failure, shows a dialog with the
+   * cause. While a scan is in progress, further calls return its result.
+   */
   scan(): Promise<string | undefined> {
     return (this.scanning ??= this.read().finally(() => (this.scanning = undefined)));
   }
@@ -47,7 +50,7 @@ export class BarcodeScanner {
   }
 
   private async scanNatively(scanner: NonNullable<NativeShell['barcodeScanner']>): Promise<string> {
-    // The phone's back button belongs to the scanner.
+    // Makes the app ignore the phone's back button, because the open scanner reacts to it.
     const before = this.root.preventHistoryBack;
     this.root.preventHistoryBack = true;
     try {
@@ -72,7 +75,7 @@ export class BarcodeScanner {
     if (reason === 'cancelled' || cancelled) return;
     if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.askForCamera(shell);
     const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
-    // A part of the shop that didn't load has only its file's address to tell.
+    // If code failed to load, the message contains only the URL of a file. Shows a general text instead.
     if (name === 'TypeError' || !cause) return this.design.alert(whatFailed());
     await this.design.alert({ content: translate('Scanning failed: ') + cause });
   }
@@ -83,7 +86,7 @@ export class BarcodeScanner {
     const text = (name: keyof CameraPermissionPopup) =>
       own?.CameraPermissionPopup?.[name]?.[culture] || translate(TEXTS[name]);
     const [title, content] = [text('title'), text('text')];
-    // Only the phone app can lead to the settings that decide it.
+    // Only the phone app can open the device's settings, in which the shopper can allow the camera.
     if (!shell?.permissions) return this.design.alert({ title, content });
     const [ok, cancel] = [text('allowButtonText'), text('notAllowButtonText')];
     const question = { title, content, ok, cancel, focusOnOpen: false, clickOutsideToClose: false };

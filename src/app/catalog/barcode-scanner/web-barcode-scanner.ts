@@ -6,7 +6,9 @@ import { LocationChange, MDesign } from '../../frame/dialogs/m-design';
 export class WebBarcodeScanner {
   private readonly design = inject(MDesign);
 
-  /** Rejects with `cancelled` when the shopper closes the camera, and with its error when it can't start. */
+  /**
+   * Returns the code. Rejects with `{ cancelled: true }` if the shopper closes the camera, or with the camera's error.
+   */
   async scan(): Promise<string> {
     const load = () => import('./camera/camera').then(m => m.CameraDialog);
     try {

@@ -17,14 +17,14 @@ import { Tree } from './tree';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper tapped a category: with its parent and grandparent, as far as there are any. */
+    /** The shopper tapped a category. Carries the category, followed by its parent and grandparent, if it has them. */
     categoryPage: Category[];
   }
 }
 
 /**
- * The departments, the aisles of the open one and the shelves of the open aisle. What is open stands in the address, so
- * that "back" closes it again.
+ * The screen with the category tree: departments, the aisles of the open department, and the shelves of the open aisle.
+ * The URL says which department and which aisle are open, so that "back" closes them again.
  */
 @Component({
   selector: 'qv-categories',
@@ -47,13 +47,14 @@ export class CategoriesCtrl implements DoCheck {
     void this.load();
   }
 
-  /** The open department stays in sight among the others. */
+  /** When another department opens, scrolls its button into view. */
   ngDoCheck(): void {
     const { department } = this;
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && withoutAisles(department);
-    // A link leads here; what is tapped goes there itself.
+    // Only a link can open a department without a choice of aisles. After a tap, `toggleDepartment` goes straight to
+    // the products.
     if (whole) return this.afterRender(() => this.openProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
@@ -71,7 +72,7 @@ export class CategoriesCtrl implements DoCheck {
     return find(this.department?.subCategories, this.state.params['level2']);
   }
 
-  /** Where the keyboard goes on after the open department's aisles. */
+  /** Selector of the department that the Tab key reaches after the aisles of the open one. */
   protected get nextSelector(): string | undefined {
     const next = this.departments?.[this.departments.indexOf(this.department!) + 1];
     return next && `#category_${next.id}`;
@@ -84,7 +85,7 @@ export class CategoriesCtrl implements DoCheck {
     if (whole) this.openProducts(whole);
     else if (department === this.department) await this.open(null, null);
     else {
-      // A lone aisle opens by itself.
+      // If the department has only one aisle, opens that, too.
       await this.open(department.id, aisles.length === 1 ? aisles[0].id : null);
       this.afterRender(() => document.querySelector<HTMLElement>('#sub_categories button')?.focus());
     }
@@ -125,7 +126,10 @@ export class CategoriesCtrl implements DoCheck {
   }
 }
 
-/** The category whose products stand for the whole department, where it has no aisles to choose from. */
+/**
+ * If a department leaves the shopper nothing to choose, returns the category whose products to show at once: the
+ * department's only aisle, or the department itself if it has no aisles.
+ */
 function withoutAisles(department: Category): Category | undefined {
   const [aisle, ...others] = department.subCategories ?? [];
   if (!aisle) return department;

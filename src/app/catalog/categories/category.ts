@@ -8,10 +8,10 @@ export const TREE = { url: 'v2/retailers/:rid/tree' };
 export interface Category {
   id: number;
   names: PerLanguage<string>;
-  /** Where it has none in the shopper's language. */
+  /** Shown translated if `names` has no name in the shopper's language. */
   name?: string;
   type?: CategoriesType;
-  /** Its shelves show specials, and have no pages of their own. */
+  /** Whether the shelves below this category show specials. They have no screens of their own. */
   bySpecialCategories?: boolean;
   level?: number;
   subCategories?: Category[];
@@ -31,11 +31,14 @@ export interface CategoryTree {
   categories: Category[];
 }
 
-/** The first type on the way up from a category that isn't its parent's. */
+/**
+ * Returns the category's type. If the category inherits it, returns that of the nearest ancestor with a type of its
+ * own.
+ */
 export const actualType = (path: Category[]): CategoriesType =>
   path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
 
-/** The category, its parent and its grandparent, as far as there are any; nothing for an unknown one. */
+/** Returns the category, followed by its parent and grandparent, if it has them. Undefined if the id is unknown. */
 export function pathTo(id: number, categories: Category[] = []): Category[] | undefined {
   for (const category of categories) {
     if (category.id === id) return [category];
@@ -47,7 +50,7 @@ export function pathTo(id: number, categories: Category[] = []): Category[] | un
 
 declare module '../../frame/config/config' {
   interface ConfigRecords {
-    /** Absent until it has been fetched. */
+    /** Undefined until the tree is loaded. */
     tree?: CategoryTree;
   }
 }

@@ -45,13 +45,13 @@ const all = () => [
 it.each([
   { who: 'a shopper', organization: undefined, expected: [[1], 3] },
   { who: 'a member of an organisation', organization: 7, expected: [[2, 21]] },
-])('$who sees what the branch shows them', async ({ organization, expected }) => {
+])('$who sees only categories that the branch shows to them', async ({ organization, expected }) => {
   const { tree, config } = setUp(all(), organization);
   expect(ids((await tree.getTree()).categories)).toEqual(expected);
   expect(ids(config.tree!.categories)).toEqual(expected);
 });
 
-it('asks once, and again after a failure', async () => {
+it('requests the tree once for all callers, and again only after a failure', async () => {
   const { tree, request } = setUp(all());
   request.mockRejectedValueOnce(new Error('offline'));
   await expect(tree.getTree()).rejects.toThrow();
@@ -61,7 +61,7 @@ it('asks once, and again after a failure', async () => {
   expect(request).toHaveBeenCalledTimes(2);
 });
 
-it('knows the way up from a category, and its type', async () => {
+it('returns a category with its ancestors, and the type that it inherits from them', async () => {
   const { INHERIT, LARGE_ITEMS, REGULAR } = CATEGORIES_TYPES;
   const shelf = category(111, { type: INHERIT });
   const aisle = category(11, { type: INHERIT, subCategories: [shelf] });

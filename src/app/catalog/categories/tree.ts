@@ -7,7 +7,7 @@ import { Config } from '../../frame/config/config';
 import { Category, CategoryTree, TREE, actualType, pathTo } from './category';
 import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
-/** The category tree, as far as the shopper's branch and organisation show it. */
+/** The category tree, without the categories that are hidden at the shopper's branch or from their organisation. */
 @Injectable({ providedIn: 'root' })
 export class Tree {
   private readonly api = inject(Api);
@@ -16,7 +16,10 @@ export class Tree {
   private readonly session = inject(Session);
   private tree?: Promise<CategoryTree>;
 
-  /** One tree that everybody shares and nobody changes. `force` hides anew what may no longer be seen. */
+  /**
+   * Returns the tree that all callers share, so they must not change it. With `force`, checks again which categories
+   * are hidden.
+   */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {
       const tree = (this.tree = this.load());
@@ -25,7 +28,7 @@ export class Tree {
     return this.tree;
   }
 
-  /** The category, its parent and its grandparent, as far as there are any; nothing for an unknown one. */
+  /** Returns the category, followed by its parent and grandparent, if it has them. Undefined if the id is unknown. */
   async getCategory(id: number | string): Promise<Category[] | undefined> {
     return pathTo(Number(id), (await this.getTree()).categories);
   }
@@ -34,7 +37,7 @@ export class Tree {
     return actualType((await this.getCategory(id)) ?? []);
   }
 
-  /** Of the shelf on which the product lies. */
+  /** Returns the type of the shelf (the lowest category) that contains the product. */
   async getCategoryActualTypeByProductData({ family }: Pick<Product, 'family'>): Promise<CategoriesType> {
     const shelf = family?.categories?.[2];
     return shelf ? this.getCategoryActualTypeByCategoryId(shelf.id) : CATEGORIES_TYPES.REGULAR;

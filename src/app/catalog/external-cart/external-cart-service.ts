@@ -7,28 +7,31 @@ import type { Product } from '../../product/product';
 import { amountAs, isUnitsWeighable } from '../../product/sale-unit';
 import { PRODUCTS, ProductPage } from '../lists/search-params';
 
-/** A product that another site wants in the cart. */
+/** A product that a link from another website offers for the cart. */
 export interface ExternalLine {
   product: Product;
   quantity: number;
-  /** It was added by itself. */
+  /** Whether the shopper has added this line to the cart. */
   editState: boolean;
 }
 
 export interface ExternalCart {
   cartLines: ExternalLine[];
-  /** Of products that the branch doesn't sell. */
+  /** Lines with products that the branch doesn't sell. */
   cartLinesMissing: ExternalLine[];
   itemsNotFound: number;
   itemsWithQuantity: number;
 }
 
-/** Looks up what another site has put into a link: "barcode,quantity;barcode,quantity". */
+/** Finds the products that a link from another website names, in the form "barcode,quantity;barcode,quantity". */
 @Injectable({ providedIn: 'root' })
 export class ExternalCartService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
-  /** What was made last, and of which text: a look at a product closes the offer, and "back" makes it anew. */
+  /**
+   * The last lines, and the text of the link that they were made for. If the shopper opens a product and comes back,
+   * the lines are created again. These ones then tell which products have already been added.
+   */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 
   async createProductsList(value: string): Promise<ExternalCart> {
@@ -58,13 +61,16 @@ export class ExternalCartService {
   }
 }
 
-/** One, unless the text is an amount that can be bought. Pieces are whole: a fraction is a weight. */
+/**
+ * Returns the quantity that the text names, or 1 if it names none. Products that are only sold by the piece get whole
+ * numbers. If a product is sold by the piece and by weight, a fraction means a weight.
+ */
 function quantityOf(product: Product, text: string): number {
   const amount = roundNumber(Number(text));
   if (!(amount > 0)) return 1;
   if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
   if (!isUnitsWeighable(product) || !(amount % 1)) return Math.min(amount, MOST);
-  // The cart may count the product in pieces already.
+  // If the cart already counts this product in pieces, converts the weight into pieces.
   if (!product.singleLine) product.soldBy = 'Weight';
   return Math.min(amountAs(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
 }

@@ -19,7 +19,10 @@ import type { ExternalCart, ExternalLine } from './external-cart-service';
 
 const MOMENT = 500;
 
-/** What another site has chosen for the shopper, who takes it into the cart singly or as a whole. */
+/**
+ * Dialog with the products that a link from another website offers. The shopper adds them to the cart one by one, or
+ * all at once.
+ */
 @Component({
   selector: 'qv-external-cart',
   imports: [FILTERS, PRODUCT_FILTERS, QvDialog, QvIcon, QvProductTile],
@@ -35,15 +38,15 @@ export class ExternalCartCtrl {
   protected readonly config = inject(Config);
   protected readonly context = inject(Products).productsEditContext();
   readonly externalCartLines = input.required<ExternalCart>();
-  /** What the other site calls itself. */
+  /** The name of the other website. */
   readonly externalName = input<string>();
 
   constructor() {
-    // For the service that draws pages for search engines.
+    // Tells the service that renders pages for search engines that this page is complete.
     Object.assign(window, { prerenderReady: true });
   }
 
-  /** What the branch doesn't sell comes last. */
+  /** All lines. Those with products that the branch doesn't sell come last. */
   protected get lines(): ExternalLine[] {
     const { cartLines, cartLinesMissing } = this.externalCartLines();
     return [...cartLines, ...cartLinesMissing];
@@ -56,7 +59,7 @@ export class ExternalCartCtrl {
     this.recipes.addIngredientProductToCart({ product, quantity }).catch(() => (line.editState = false));
   }
 
-  /** All that isn't there yet: neither added singly, nor by whoever couldn't be led to the cart then. */
+  /** Adds the lines that haven't been added yet, then opens the cart. If all have been added, only opens the cart. */
   protected readonly addAllIngredientsToCart = task(async () => {
     const left = this.externalCartLines().cartLines.filter(({ editState }) => !editState);
     const lines = left.map(({ product, quantity }) => ({ product, quantity, soldBy: product.soldBy }));
@@ -65,7 +68,7 @@ export class ExternalCartCtrl {
     await this.closeAndGoToCart();
   });
 
-  /** Such as "we could not identify 2 more products from the soup website". */
+  /** Returns a text such as "Please note - we could not identify 2 more products from the soup website". */
   protected notFound(count: number): string {
     const name = this.externalName();
     return [
@@ -79,7 +82,7 @@ export class ExternalCartCtrl {
 
   protected async closeAndGoToCart(): Promise<void> {
     await wait(MOMENT);
-    // The shopper may have closed it by now, to stay where they are.
+    // If the shopper has closed the dialog meanwhile, they want to stay on this screen.
     if (this.destroyRef.destroyed) return;
     await quietly(this.state.go('app.cart', { externalCart: null, externalName: null }));
   }

@@ -54,7 +54,7 @@ it.each([
       filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
     },
   },
-])('narrows lists by tags, of specials: $isSpecials', async ({ isSpecials, express, other }) => {
+])('adds selected tags to a request’s conditions (isSpecials: $isSpecials)', async ({ isSpecials, express, other }) => {
   const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
@@ -75,12 +75,12 @@ it.each([
   expect(selected.isExpressDeliveryMode).toBe(false);
 });
 
-it('leaves lists alone while the retailer has no filters of the whole shop', async () => {
+it('ignores stored filters for the whole shop if the retailer has switched them off', async () => {
   setUp({ stored: [2], isActive: false });
   expect(await TestBed.inject(TagClauses).parsePermanentProductTags({})).toEqual({});
 });
 
-it('selects what the address says and what the whole shop is filtered by', async () => {
+it('selects the filters from the URL and those for the whole shop', async () => {
   const { manager, tagFilter } = setUp({ stored: [5, 9] });
   const [tags, brands] = [tagFilter({ productTags: [] }), manager.getBrandsFilter(new Promise(() => undefined))];
   await manager.setFiltersFromUrl([tags, brands], { productTag: [9, 3], brand: 'x', other: 1 });
@@ -90,7 +90,7 @@ it('selects what the address says and what the whole shop is filtered by', async
   expect(manager.getProductTagsSortBoost(brands)).toBeUndefined();
 });
 
-it('writes the address, and leaves nothing there that is not chosen', async () => {
+it('writes the selection and the sort order into the URL, and removes both when they are cleared', async () => {
   const { manager, state } = setUp();
   const brands = manager.getBrandsFilter(new Promise(() => undefined));
   brands.selected = [4];
@@ -105,7 +105,7 @@ it('writes the address, and leaves nothing there that is not chosen', async () =
   ]);
 });
 
-it('writes what the whole shop is filtered by, but not what comes with express delivery', async () => {
+it('writes the filters for the whole shop into the URL, except the tag that express delivery sets', async () => {
   const { manager, state, tagFilter } = setUp({ stored: [5] });
   const isExpress = vi.spyOn(TestBed.inject(DeliveryMode), 'isExpress', 'get').mockReturnValue(true);
   const tags = tagFilter();
@@ -119,7 +119,7 @@ it('writes what the whole shop is filtered by, but not what comes with express d
   ]);
 });
 
-it('drops what the list has not, but not what the whole shop is filtered by', async () => {
+it('deselects tags that the list doesn’t offer, unless they filter the whole shop', async () => {
   const { manager, tagFilter } = setUp({ stored: [7] });
   const filter = tagFilter({ productTags: [{ id: 3 }] });
   filter.changed = vi.fn();
@@ -135,13 +135,13 @@ it.each([
   { eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
   { eBTAllowedUsers: '[8]', offered: [1] },
   { eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
-])('offers the tags of EBT cards to whom the retailer wants: "$eBTAllowedUsers"', async ({ offered, ...settings }) => {
+])('offers shopper 5 the EBT tags that the setting "$eBTAllowedUsers" allows', async ({ offered, ...settings }) => {
   const filter = setUp(settings).tagFilter({ productTags: [{ id: 1 }, { id: 2560 }, { id: 5364 }] });
   await settled();
   expect(filter.items.map(({ value }) => value)).toEqual(offered);
 });
 
-it('follows the filters of the whole shop, which wait until the list has been loaded anew', async () => {
+it('adopts a changed filter for the whole shop, whose caller waits until the list has reloaded', async () => {
   const { tagFilter, permanent } = setUp({ stored: [1] });
   const filter = tagFilter({ productTags: [{ id: 1 }] });
   filter.selected = [1, 4];

@@ -24,7 +24,7 @@ export type UrlFilters = Record<string, unknown> | null | undefined;
 
 type Options = Promise<FilterOptions>;
 
-/** What lists can be narrowed by, on its way between the shopper, the address and the requests. */
+/** Creates the filters of lists, reads their selection from the URL, and writes it there. */
 @Injectable({ providedIn: 'root' })
 export class FiltersManager {
   private readonly config = inject(Config);
@@ -67,7 +67,10 @@ export class FiltersManager {
       },
     }));
 
-  /** The group of product tags. It follows the tags by which the whole shop is filtered until `until` is destroyed. */
+  /**
+   * Returns the filter for product tags. Until `until` is destroyed, its selection follows the tags that filter the
+   * whole shop.
+   */
   getProductTagsFilter(
     options: Options,
     until: DestroyRef,
@@ -93,7 +96,7 @@ export class FiltersManager {
       const names = (await this.tags.getLocalProductTag(id))?.languages;
       return { value: id, names, field: 'displayName', icons: names, ...(withCounts && { count }) };
     };
-    /** What the whole shop is filtered by holds here too, also where no product has it. */
+    /** Adds the tags that filter the whole shop, even if no product of this list has them. */
     const withPermanent = async (items: FilterItem[]) => {
       const ids = filter.isPermanent ? this.permanent.productTags : [];
       const missing = ids.filter(id => !items.some(({ value }) => value === id));
@@ -118,14 +121,14 @@ export class FiltersManager {
     return filter;
   }
 
-  /** Puts first the products of the selected tags. */
+  /** Returns the search parameters that put products with the selected tags first. */
   getProductTagsSortBoost({ selected }: SideFilter): SortBoost | undefined {
     if (!selected.length) return undefined;
     const topPriority = JSON.stringify(selected.map(id => ({ id })));
     return { sortType: SEARCH_SORT_BOOST_TYPES.PRODUCT_TAGS, topPriority };
   }
 
-  /** Selects what the address says, and what the whole shop is filtered by. */
+  /** Selects the values that the URL names, and the tags that filter the whole shop. */
   async setFiltersFromUrl(filters: readonly SideFilter[], url: UrlFilters): Promise<void> {
     await this.config.waitForInit();
     for (const filter of filters) {
@@ -136,7 +139,7 @@ export class FiltersManager {
     }
   }
 
-  /** Writes the selection and the order into the address, in place of those before. */
+  /** Replaces the selection and the sort order in the URL. */
   async setFiltersToUrl(
     filters: readonly SideFilter[],
     sorter?: Sorter,
@@ -144,7 +147,8 @@ export class FiltersManager {
   ): Promise<void> {
     const selection = Object.fromEntries(
       filters.map(({ name, selected, items, isLocked }) => {
-        // What comes with express delivery goes with it, and mustn't come back with the address.
+        // Leaves out the tag that express delivery sets. Otherwise, the URL would still select it after a change to
+        // scheduled delivery.
         const own = selected.filter(id => !isLocked?.(id));
         const values = own.map(id => items.find(({ value }) => value === id)?.word ?? id);
         return [name, values.length ? values : null];
@@ -160,7 +164,7 @@ export class FiltersManager {
     await this.state.go('.', params, { location: 'replace', custom: OWN });
   }
 
-  /** Whether a change of address only says what the screen shows already. */
+  /** Whether `setFiltersToUrl` has caused this change of the URL. Then the list already matches it. */
   isOwnChange(transition: Transition): boolean {
     return transition.options().custom === OWN;
   }
@@ -197,8 +201,9 @@ export class FiltersManager {
   }
 
   /**
-   * Lets the shopper choose from these. A selected value that isn't among them would leave the list empty for no reason
-   * that shows: it is dropped. Answers whether one was, for which the screen loads its list anew.
+   * Sets the values that the shopper can choose from. Deselects values that aren't among them, because they would leave
+   * the list empty without a visible reason. If there were any, calls `filter.changed`, which reloads the list, and
+   * returns true.
    */
   offer(filter: SideFilter, items: FilterItem[]): boolean {
     filter.items = items;

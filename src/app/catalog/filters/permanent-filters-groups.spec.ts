@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Api } from '../../frame/api/api';
 import { FilterGroup, PermanentFiltersGroups } from './permanent-filters-groups';
 
-/** A back end with so many groups and tags. */
+/** Mocks a back end that has this many groups and tags. */
 function setUp(groups: number, tags: number) {
   const asked: string[] = [];
   const request = async ({ url, params: { from, size } }: { url: string; params: { from: number; size: number } }) => {
@@ -27,7 +27,7 @@ it.each([
   { groups: 3, tags: 0, sizes: [1, 1, 1] },
   { groups: 0, tags: 0, sizes: [] },
   { groups: 10, tags: 60, sizes: [...Array(10).fill(1), 7, 9, 9, 9, 9, 9, 8] },
-])('$groups groups and $tags tags come page by page, each once and in order', async ({ groups, tags, sizes }) => {
+])('returns $groups groups and $tags tags page by page, each once and in order', async ({ groups, tags, sizes }) => {
   const source = await setUp(groups, tags).source;
   for (const step of [1, 3, 4]) {
     const all: FilterGroup[] = [];
@@ -43,7 +43,7 @@ it.each([
   }
 });
 
-it('asks only for what the first pages lack', async () => {
+it('requests only the groups and tags that aren’t loaded yet', async () => {
   const { asked, source } = setUp(9, 60);
   const { get } = await source;
   expect(asked).toEqual(['groups 0+8', 'tags 0+36']);
@@ -51,7 +51,7 @@ it('asks only for what the first pages lack', async () => {
   expect(asked).toHaveLength(2);
   await get(7, 3);
   expect(asked.splice(2)).toEqual(['groups 8+1']);
-  // The fifth group of all tags holds the 35th to the 43rd.
+  // The fifth group with every tag contains the 35th to the 43rd tag. The first 36 are already loaded.
   await get(13, 1);
   expect(asked.splice(2)).toEqual(['tags 36+7']);
 });

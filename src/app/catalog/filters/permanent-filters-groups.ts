@@ -3,12 +3,14 @@ import { Api } from '../../frame/api/api';
 import type { ByLanguage } from '../../frame/config/settings';
 import { QvProductTags } from '../../product/product-tags';
 
-/** Product tags that stand on one page of the dialog for filtering the whole shop. */
+/** A group of product tags in the dialog that filters the whole shop. */
 export interface FilterGroup {
   productTags: { productTagId: number; isDisabled?: boolean }[];
-  /** Of a group that the retailer made. */
+  /** Name, description and icon. Only groups that the retailer has made have them. */
   languages?: ByLanguage<{ displayName?: string; description?: string; iconResourceUrl?: string }>;
-  /** One of the groups that follow and hold every tag; the first of them has a heading. */
+  /**
+   * Whether this is one of the last groups, which together contain every tag. `isFirstAll` marks the first of these.
+   */
   isAll?: boolean;
   isFirstAll?: boolean;
 }
@@ -20,16 +22,18 @@ interface GroupsPage {
 
 const VISIBLE_GROUPS = 4;
 const GROUP_SIZE = 9;
-/** Leaves room for the heading. */
+/** The first of the groups with every tag is smaller, because it has a heading. */
 const FIRST_GROUP_SIZE = 7;
 
-/** The retailer's groups of tags by which the whole shop can be filtered, and after them all such tags. */
+/**
+ * Loads the groups of tags that can filter the whole shop: the retailer's own groups, then groups with every such tag.
+ */
 @Injectable({ providedIn: 'root' })
 export class PermanentFiltersGroups {
   private readonly api = inject(Api);
   private readonly tags = inject(QvProductTags);
 
-  /** Settles with the first pages at hand. */
+  /** Resolves when the first groups and tags are loaded. The result's `get` loads the others when they are needed. */
   async create(): Promise<PagedGroups> {
     const getGroups = (from: number, size: number) =>
       this.api.request<GroupsPage>({
@@ -44,7 +48,7 @@ export class PermanentFiltersGroups {
     ]);
     const firstSize = groups.total ? FIRST_GROUP_SIZE : GROUP_SIZE;
     const total = groups.total + (tags.total ? 1 + Math.ceil(Math.max(tags.total - firstSize, 0) / GROUP_SIZE) : 0);
-    /** The tags that stand in the first so many groups. */
+    /** Returns how many tags the first `count` groups with every tag contain. */
     const tagsBefore = (count: number) =>
       Math.min(Math.max(count * GROUP_SIZE - (GROUP_SIZE - firstSize), 0), tags.total);
 
@@ -79,7 +83,7 @@ export interface PagedGroups {
   get(from: number, size: number): Promise<{ total: number; groups: FilterGroup[] }>;
 }
 
-/** What lies from `start` to `end`, as far as possible out of the first page. */
+/** Returns the entries from `start` to `end`. Takes as many as possible from `held`, and loads the others. */
 async function range<T>(
   held: T[],
   start: number,

@@ -3,18 +3,18 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { PermanentFiltersGroups } from './permanent-filters-groups';
 import type { PermanentViewFiltersCtrl } from './permanent-view-filters/permanent-view-filters';
 
-/** Lets the shopper choose by which product tags the whole shop is filtered. */
+/** Opens the dialog in which the shopper chooses product tags that filter the whole shop. */
 @Injectable({ providedIn: 'root' })
 export class PermanentViewFiltersDialog {
   private readonly groups = inject(PermanentFiltersGroups);
   private readonly mDesign = inject(MDesign);
   private shown?: Promise<void>;
-  /** The screen or dialog that has asked for it last. */
+  /** The screen or dialog that has called `show` last. */
   private asking?: DestroyRef;
 
   /**
-   * Settles when it has closed. It doesn't open when there is nothing to choose from, nor twice for a double tap, nor
-   * for who has gone elsewhere meanwhile.
+   * Opens the dialog, and resolves after it has closed. If the dialog is already open or loading, doesn't open a second
+   * one. Doesn't open if its first tags can't be loaded, or if the calling screen or dialog is gone by then.
    */
   show(asking: DestroyRef): Promise<void> {
     this.asking = asking;
@@ -28,7 +28,7 @@ export class PermanentViewFiltersDialog {
       if (this.asking?.destroyed) return;
       await this.mDesign.dialog<PermanentViewFiltersCtrl>({ load, inputs: { source }, multiple: true });
     } catch {
-      // Closed, or a failure that the shopper has been told.
+      // The shopper has closed the dialog, or an alert has already reported the failure.
     }
   }
 }

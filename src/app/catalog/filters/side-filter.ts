@@ -1,39 +1,42 @@
 import type { Names } from '../../frame/filters/name';
 import type { SearchParams } from '../lists/search-params';
 
-/** One value by which a list can be narrowed. */
+/** A value that a list can be filtered by. */
 export interface FilterItem {
   value: number;
-  /** Stands for the value in the address. */
+  /** A word that replaces the number in the URL. */
   word?: string;
   names: Names;
-  /** Where each language has a record, the field that holds the text. */
+  /** If `names` has an object for each language, the name of the field that contains the text. */
   field?: string;
-  /** Records with `iconResourceUrl`. */
+  /** For each language, an object with an `iconResourceUrl`. */
   icons?: Names;
-  /** Products that have it. */
+  /** The number of products with this value. */
   count?: number;
 }
 
-/** A group of such values, with those that the shopper selected. It belongs to the screen that made it. */
+/** A group of values that a list can be filtered by, and the shopper's selection. Each screen has its own. */
 export interface SideFilter {
-  /** Its key in the address. */
+  /** The group's key in the URL. */
   name: string;
   title: () => string;
-  /** Empty until they have been fetched. */
+  /** Empty until the values are loaded. */
   items: FilterItem[];
-  /** They show as they stand in `items`, and not by name. */
+  /** Whether the values are shown in the order of `items`, and not sorted by name. */
   isInOrder?: boolean;
-  /** In the order in which they were selected. */
+  /** The selected values, in the order in which they were selected. */
   selected: number[];
-  /** Narrows a request to what is selected. */
+  /** Adds the selected values to the conditions of a request. */
   parse: (params: SearchParams) => void;
-  /** Shown even with a single value. */
+  /** Whether the group is shown even if it has only one value. */
   notInclusive?: boolean;
-  /** Follows the tags by which the whole shop is filtered. */
+  /** Whether the selection follows the tags that filter the whole shop. */
   readonly isPermanent?: boolean;
-  /** The shopper can't give that value up now. */
+  /** Returns whether the shopper can't deselect this value at the moment. */
   isLocked?: (value: number) => boolean;
-  /** Called when the selection changed without the shopper's doing; the screen loads its list anew. */
+  /**
+   * The screen sets this to a function that reloads its list. Called when the selection changes without a tap on a
+   * filter of the list.
+   */
   changed?: () => unknown;
 }

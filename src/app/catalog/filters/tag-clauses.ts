@@ -4,13 +4,13 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 import { PermanentFilters } from '../../product/permanent-filters';
 import type { SearchParams, TagClause } from '../lists/search-params';
 
-/** How a request asks for products by their tags. All lists need it, also those without filters of their own. */
+/** Adds conditions on product tags to requests. Every list needs them, because tags can filter the whole shop. */
 @Injectable({ providedIn: 'root' })
 export class TagClauses {
   private readonly config = inject(Config);
   private readonly permanent = inject(PermanentFilters);
 
-  /** Narrows a request to the tags by which the whole shop is filtered. */
+  /** Limits a request to products with the tags that filter the whole shop. */
   async parsePermanentProductTags<T extends SearchParams>(params: T, isSpecials = false): Promise<T> {
     await this.config.waitForInit();
     if (this.config.retailer?.isPermanentViewFiltersActive) {
@@ -20,7 +20,10 @@ export class TagClauses {
   }
 }
 
-/** Products carry a tag themselves or from the global catalogue, and may be kept out of the shop's filters. */
+/**
+ * Limits a request to products with these tags. A product has its tags from the retailer or from the global catalogue.
+ * The retailer can exclude a product from the filter for a tag, although it has the tag.
+ */
 export function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
   if (!ids.length) return;
   const must = ((params.filters ??= {}).must ??= {});

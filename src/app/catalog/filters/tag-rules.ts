@@ -6,10 +6,13 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 
 const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
 
-/** While the shopper wants express delivery, its tag can't be switched off. */
+/** Whether a tag can't be deselected. This is the case for the tag of express delivery in express mode. */
 export const isTagLocked = (id: number, { isExpress }: DeliveryMode): boolean => id === EXPRESS_DELIVERY && isExpress;
 
-/** The retailer may offer the tags of EBT cards to some shoppers only, and then never that of EBT cash. */
+/**
+ * Whether to offer a tag as a filter. The retailer can offer the tag for EBT cards to certain shoppers only. If it
+ * does, it offers the tag for EBT cash to nobody.
+ */
 export function isTagOffered(id: number, retailer: RetailerSettings | undefined, session: Session): boolean {
   const allowed = tryParseJson<number[]>(retailer?.settings.eBTAllowedUsers, []);
   if (!allowed.length) return true;

@@ -2,7 +2,10 @@ import type { Banner } from '../../frame/config/types';
 
 const bySort = (a: Banner, b: Banner) => (a.sort ?? 0) - (b.sort ?? 0);
 
-/** Those for now, in their order. The slider isn't left empty: when none is for now, it shows the first. */
+/**
+ * Returns the banners that are active now, in the retailer's order. If there are none, returns the first inactive one,
+ * so that the carousel isn't empty.
+ */
 export function currentBanners(all: readonly Banner[] = [], now = new Date()): Banner[] {
   const sorted = [...all].sort(bySort);
   const current = sorted.filter(({ activeStartDate: from, activeEndDate: to, isActive }) =>

@@ -5,10 +5,13 @@ import { quietly } from '../../frame/quietly';
 import type { HomePageComponent } from './home-component';
 import { PRODUCTS, ProductPage, SearchFilters } from '../lists/search-params';
 
-/** Some of the chosen products may be gone: so many more are asked for at once. */
+/** Requests this many more of the chosen products than needed, because some may no longer exist. */
 const SPARE = 2;
 
-/** The products of a home component: those that its own search finds, else those that the retailer chose one by one. */
+/**
+ * The products of a component on the home screen: those that match its search, or else those that the retailer chose
+ * one by one.
+ */
 export class ComponentProducts {
   private readonly search: { filters?: SearchFilters; query?: string } | null;
   private pending: number[] = [];
@@ -23,7 +26,7 @@ export class ComponentProducts {
     this.reset();
   }
 
-  /** The given filters win over the component's. */
+  /** Returns a page of products. If `filters` and the component's own filters conflict, `filters` win. */
   get(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
     if (this.search?.filters) {
       const { query } = this.search;

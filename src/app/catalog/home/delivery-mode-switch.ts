@@ -22,7 +22,7 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 
-/** The switch between scheduled and express delivery, for which the shop shows other products. */
+/** The switch between scheduled and express delivery. In express mode, the shop shows only express products. */
 @Component({
   selector: 'delivery-mode-switch',
   imports: [TranslatePipe, TrustHtmlPipe],
@@ -84,9 +84,12 @@ export class DeliveryModeSwitch {
     {},
   );
 
-  /** Whether what express delivery doesn't bring may leave the cart: a second tap doesn't ask again. */
+  /**
+   * Whether a dialog asks if products that express delivery doesn't accept may be removed. A second tap doesn't ask
+   * again.
+   */
   private isAsking = false;
-  /** What was pressed while the cart had yet to come. */
+  /** The mode that the shopper has tapped while the cart was still loading. */
   private pressed?: DeliveryModeToggle;
 
   constructor() {
@@ -97,22 +100,22 @@ export class DeliveryModeSwitch {
     if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
     const { underWay } = this.areaChoice;
     this.pressed = mode;
-    // As long as the cart isn't known, nor is what can't come along.
+    // Waits for the cart, because it may contain products that express delivery doesn't accept.
     if (!this.cart.isRead) await cartSettledWithin(this.cart, this.events).finally(this.loading.raise(null));
-    // What was pressed or chosen last counts.
+    // Stops if the shopper has tapped the other mode or chosen an area meanwhile. Only the last choice counts.
     if (this.pressed !== mode || this.areaChoice.underWay !== underWay) return;
     this.pressed = undefined;
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     if (!this.cart.isRead) return void this.mDesign.alert(whatFailed());
-    // The cart is that of an order whose delivery is known: as for another area, the shopper hears that it has to wait.
+    // The delivery of the order being edited can't be changed here. In this case, `show` opens an alert that says so.
     if (this.edit.isOn) return void quietly(this.chooseArea.show());
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
     this.isAsking = false;
-    // Who keeps scheduled delivery keeps its area, too, which may be where they pick up.
+    // The shopper stays with scheduled delivery. Leaves their area as it is, because it may be one for pickup.
     if (isRefused) return this.delivery.follow(SCHEDULED);
     this.delivery.choose(mode);
-    // Just after the start the areas are still being looked for.
+    // Right after the start, the search for the areas may still be in progress.
     if (this.delivery.isAreaDue) await this.events.next('user.fetchArea.finish');
     const area = !this.chosen.isVisiting && this.chosen.getBranchArea();
     if (area) await this.shopperArea.moveTo(area);

@@ -27,12 +27,15 @@ import { QvSpecialTile } from '../specials/special-tile/special-tile';
 import { StripItem, StripItems } from './strip-item';
 
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
-/** Of a strip's tile, in pixels. */
+/** The greatest width of a strip's tile, in pixels. */
 const WIDEST = 184;
-/** Until the first screen has been painted, with time to spare. */
+/** By this time after the first items have arrived, the visible part of the home screen has been painted. */
 const SETTLED_MS = 1000;
 
-/** One component of the home screen: a strip of products or specials, posters or links. */
+/**
+ * One component of the home screen: posters, links, or a strip (a row that scrolls sideways) of products, specials or
+ * links.
+ */
 @Component({
   selector: 'home-block',
   imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile, StripItem, StripItems],
@@ -52,11 +55,11 @@ export class HomeBlock implements OnInit, DoCheck {
   private readonly finder = inject(HomeItems);
 
   readonly component = input.required<HomePageComponent>();
-  /** Among the components of the screen. */
+  /** The component's index among those of the screen. */
   readonly position = input.required<number>();
-  /** Narrow its specials. */
+  /** Conditions that limit the specials of this strip. */
   readonly filters = input<SearchFilters>();
-  /** What analytics calls it. */
+  /** The component's name in analytics. */
   readonly source = input('home-page-carousel');
 
   protected readonly config = inject(Config);
@@ -68,14 +71,14 @@ export class HomeBlock implements OnInit, DoCheck {
   protected readonly isTitleAsItem = isTitleAsItem;
 
   protected items: HomeItem[] = [];
-  /** Unknown until the first items are in. */
+  /** The number of all items. Undefined until the first ones are loaded. */
   protected total?: number;
   protected failed = false;
-  /** At first only what fits the screen is drawn. */
+  /** How many items are drawn. At first, only as many as fit on the screen. */
   protected drawn = Math.ceil(innerWidth / WIDEST);
   protected readonly productsContext = inject(Products).productsEditContext();
 
-  /** What follows the last product of a strip. */
+  /** The placeholder after the last loaded item. The next items are loaded when it comes near the screen. */
   private readonly end = viewChild('end', { read: NearScreen });
   private pages!: HomeItemPages;
   private running?: Promise<void>;
@@ -95,13 +98,13 @@ export class HomeBlock implements OnInit, DoCheck {
     if (this.end()?.near && !this.failed) void this.loadCarouselItems();
   }
 
-  /** The next ten, if there are more and none are on their way. */
+  /** Loads the next ten items, unless all are loaded or a request is in progress. */
   loadCarouselItems(): Promise<void> {
     if (this.total !== undefined && this.items.length >= this.total) return Promise.resolve();
     return (this.running ??= this.load().finally(() => (this.running = undefined)));
   }
 
-  /** Its first items are in, or can't be had now. */
+  /** Whether the first items are loaded, or have failed to load. */
   get isSettled(): boolean {
     return this.total !== undefined || this.failed;
   }
@@ -129,7 +132,8 @@ export class HomeBlock implements OnInit, DoCheck {
       setProductIndexPosition(products);
       this.items.push(...items);
       if (this.total === undefined) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
-      // An answer without items would be asked for without end.
+      // A response without items ends the list, whatever its total says. Otherwise, the request would be repeated
+      // endlessly.
       this.total = items.length ? total : this.items.length;
       if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
     } catch {
@@ -137,7 +141,10 @@ export class HomeBlock implements OnInit, DoCheck {
     }
   }
 
-  /** The whole shop is filtered anew: what is on its way belongs to the filters before. */
+  /**
+   * Reloads the items after a change of the filters for the whole shop. First waits for a request in progress, because
+   * its items still match the old filters.
+   */
   private async reset(): Promise<void> {
     while (this.running) await this.running;
     this.items = [];

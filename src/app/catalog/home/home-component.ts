@@ -1,18 +1,18 @@
 import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
 
-/** Components are fetched four at a time, the items of a strip ten at a time. */
+/** The home screen loads four components at a time, and ten items of a strip at a time. */
 export const COMPONENTS = 4;
 export const ITEMS = 10;
 
-/** For the components from that place on. */
+/** Returns the request for a page of components, beginning with the one at index `from`. */
 export const componentsRequest = (from = 0) => ({
   url: '/v2/retailers/:rid/home-page-components',
   params: { isActive: true, isFull: true, from, size: COMPONENTS },
 });
 
-/** What a retailer puts on the home screen, as the back end sends it. */
+/** A component that the retailer has put on the home screen, as the back end sends it. */
 export interface HomePageComponent {
-  /** None for the one that the shop adds by itself. */
+  /** Undefined for the strip that the app adds by itself (see `suggestions`). */
   id?: number;
   /** One of `QV_HOME_PAGE_COMPONENT_TYPES`. */
   typeId: number;
@@ -22,10 +22,10 @@ export interface HomePageComponent {
   subColor?: string;
   items?: HomePageItem[];
   productIds?: number[];
-  /** JSON of a product search. */
+  /** The conditions of a product search, as JSON. */
   productsFilters?: string;
   isTitleAsItem?: boolean;
-  /** Above the banners; a number from some back ends. */
+  /** Whether the component stands above the banners. Some back ends send a number. */
   isPlaceOnTop?: boolean | number | null;
 }
 
@@ -43,14 +43,16 @@ export interface HomePageItem {
 const { SPECIALS_CAROUSEL, PRODUCTS_CAROUSEL, LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL, MOBILE_CAROUSEL } =
   QV_HOME_PAGE_COMPONENT_TYPES;
 
-/** It shows products or specials, and may have one item of its own: the link beside its title. */
+/**
+ * Whether the component is a strip of products or specials. The only entry of its `items` is the link beside its title.
+ */
 export const isSingleItemComponent = ({ typeId }: HomePageComponent): boolean =>
   typeId === SPECIALS_CAROUSEL || typeId === PRODUCTS_CAROUSEL || typeId === LARGE_PRODUCTS_CAROUSEL;
 
 export const isCarouselComponent = (component: HomePageComponent): boolean =>
   component.typeId === LINKS_CAROUSEL || isSingleItemComponent(component);
 
-/** The title stands before the products, as the first of them. */
+/** Whether the title is shown as the first tile of the strip, and not above it. */
 export const isTitleAsItem = (component: HomePageComponent): boolean =>
   !!component.isTitleAsItem && isSingleItemComponent(component);
 

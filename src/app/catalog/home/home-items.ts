@@ -11,10 +11,12 @@ import { HomePageComponent, HomePageItem, ITEMS, isCarouselComponent } from './h
 import { QvHomePageComponents } from './qv-home-page-components';
 
 const { LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
-/** A shopper may come to the home screen long after the start. */
+/**
+ * Items that were requested in advance are dropped after this time. The shopper may open the home screen much later.
+ */
 const HELD_MS = 60_000;
 
-/** In a strip: a product, a special with its product if it has but one, or a link. */
+/** An item of a strip: a product, a special (together with its product if it has only one), or a link. */
 export interface HomeItem {
   product?: Product;
   special?: Special;
@@ -29,13 +31,13 @@ interface ItemPage {
 /** The items of one strip, ten at a time. */
 export interface HomeItemPages {
   get(from: number): Promise<ItemPage>;
-  /** The first items, if they are at hand. */
+  /** Returns the first items without waiting, or undefined if they aren't loaded. */
   take?(): ItemPage | undefined;
-  /** The whole shop is filtered anew. */
+  /** Call this after a change of the filters for the whole shop. */
   reset(): void;
 }
 
-/** Finds what the strips of the home screen show. */
+/** Loads the items for the strips of the home screen. */
 @Injectable({ providedIn: 'root' })
 export class HomeItems {
   private readonly components = inject(QvHomePageComponents);
@@ -45,13 +47,17 @@ export class HomeItems {
   private readonly products = inject(Products);
   private readonly asked = new WeakMap<HomePageComponent, HomeItemPages>();
 
-  /** Asks for those of the first strips while the app still starts, so that the home screen is drawn with them. */
+  /**
+   * Requests the items of the first strips while the app is still starting, so that the home screen is drawn with them.
+   */
   async askAhead(): Promise<void> {
     const components = await this.components.getHomePageComponents();
     await Promise.all(components.map(component => this.ask(component)));
   }
 
-  /** Asks for the first items while the strip has yet to be drawn, which takes a phone a while. */
+  /**
+   * Requests the strip's first items before it is drawn, because a phone takes a while to draw it. `open` returns them.
+   */
   ask(component: HomePageComponent): Promise<unknown> | undefined {
     if (!isCarouselComponent(component) || this.asked.has(component)) return undefined;
     const pages = this.pagesOf(component);
@@ -59,7 +65,7 @@ export class HomeItems {
     const until = Date.now() + HELD_MS;
     let first: Promise<ItemPage> | undefined = pages.get(0);
     let atHand: ItemPage | undefined;
-    // The network may be back by the time the strip is drawn.
+    // If this request fails, `get` sends another one. The network may be back by then.
     const settled = first.then(
       page => (atHand = page),
       () => (first = undefined),
@@ -81,7 +87,9 @@ export class HomeItems {
     return settled;
   }
 
-  /** Those that were asked for, else new ones. The filters narrow specials. */
+  /**
+   * Returns the pages of a strip, including items that `ask` has requested. `filters` only have an effect on specials.
+   */
   open(component: HomePageComponent, filters?: SearchFilters): HomeItemPages {
     const pages = this.asked.get(component);
     this.asked.delete(component);

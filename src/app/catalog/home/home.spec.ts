@@ -25,7 +25,7 @@ describe('banners', () => {
     expect(currentBanners(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
   });
 
-  it('are never none when there are any', () => {
+  it('show the first one if none is active at the moment', () => {
     const all = [3, 1, 2].map(sort => ({ url: `${sort}`, sort, isActive: false }));
     expect(currentBanners(all, now).map(({ url }) => url)).toEqual(['1']);
   });
@@ -38,7 +38,7 @@ describe('the components of the home screen', () => {
     return { request, service: TestBed.inject(QvHomePageComponents) };
   }
 
-  it('come once each, in pages of four, and are asked for once in a run', async () => {
+  it('come in pages of four without duplicates, and are requested only once', async () => {
     const all = [1, 2, 3, 4, 4, 5].map(id => ({ id, typeId: 2 }));
     const { request, service } = start(({ from }) => ({ total: 6, components: all.slice(from, from + 4) }));
     for (let visit = 0; visit < 2; visit++) {
@@ -49,13 +49,13 @@ describe('the components of the home screen', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('end with an empty page, though it has no total', async () => {
+  it('end with an empty page, even if its response has no total', async () => {
     const cursor = start(() => ({ components: [] })).service.scroll();
     await cursor.next();
     expect(cursor.ended).toBe(true);
   });
 
-  it('are not lost when a page fails', async () => {
+  it('are requested again after a page has failed', async () => {
     let fails = true;
     const { service } = start(() => {
       if (fails) throw new Error();
@@ -67,7 +67,7 @@ describe('the components of the home screen', () => {
     expect(await cursor.next()).toHaveLength(1);
   });
 
-  it('show the chosen products in their order, without those that are gone', async () => {
+  it('show the products that the retailer chose, in that order, without missing ones', async () => {
     const gone = [2, 3, 4];
     const { request, service } = start(({ filters }) => {
       const { id } = (filters as { must: { term: { id: number[] } } }).must.term;
@@ -87,7 +87,7 @@ describe('the components of the home screen', () => {
   });
 });
 
-it('a page of the retailer becomes markup, and nothing breaks out of its attributes', () => {
+it('generateHtml renders the parts of a page, escapes attributes, and rejects unknown types', () => {
   const html = generateHtml([
     { type: 1, value: '<b>Hi</b>', backgroundColor: 'red', spacing: 4 },
     { type: 2, value: '"><script>alert(1)</script>', backgroundColor: '"' },

@@ -38,12 +38,15 @@ import { DeliveryModeSwitch } from './delivery-mode-switch';
 import { HomeBlock } from './home-block';
 import { suggestions } from './suggestions';
 
-/** The retailer's heights are meant for letters of 20.25 pixels. They don't grow with them, as the pictures don't. */
+/**
+ * The retailer's banner heights are meant for a font size of 20.25 pixels, but the app's is 16. The heights don't grow
+ * with the shopper's font size, because the pictures don't.
+ */
 const SCALE = 16 / 20.25;
-/** Until the last components have taken their place. */
+/** By this time, the last components have their final height. */
 const SETTLED_MS = 500;
 
-/** The shop's first screen. */
+/** The home screen. */
 @Component({
   selector: 'qv-home',
   imports: [
@@ -77,7 +80,10 @@ export class HomeCtrl implements DoCheck {
   private readonly service = inject(QvHomePageComponents);
   private readonly items = inject(HomeItems);
   private readonly cursor = this.service.scroll();
-  /** Asked for together with the retailer's configuration; in case of a failure once more after it. */
+  /**
+   * Requests the first components without waiting for the retailer's configuration. If that fails, `loadNextComponents`
+   * requests them again.
+   */
   private readonly first = quietly(this.service.getHomePageComponents());
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
@@ -90,19 +96,22 @@ export class HomeCtrl implements DoCheck {
   protected bannerHeight = '';
   protected components: HomePageComponent[] = [];
   protected mobileCarousel: { data: HomePageComponent }[] = [];
-  /** Unknown until the back end has said whether the retailer's own shortcuts take their place. */
+  /** Whether the retailer's own shortcuts replace the app's buttons. Undefined until the back end has said so. */
   protected hideNavigationButtons?: boolean;
-  /** Branch and area are known. */
+  /** Whether the app has finished looking for the shopper's branch and area. */
   protected isConfigured = false;
   protected isEnableNewNavBar = false;
   protected showGradient = false;
   protected failed = false;
   protected loading = false;
-  /** The way back to the top is worth a button. Unknown until all is there. */
+  /** Whether the screen is long enough for a button back to the top. Undefined until all components are loaded. */
   protected hasScroll?: boolean;
-  /** A small phone, or one whose browser takes much of its height. Asked once: a keyboard makes no other screen of it. */
+  /**
+   * Whether the window is low: on a small phone, or if the browser's bars take up much of the screen. Read only once,
+   * because an open keyboard makes the window lower, too.
+   */
   protected readonly isLow = innerHeight < 640;
-  /** What the shopper came for has been fetched. */
+  /** Whether the first components have loaded or failed. The video and the other banners wait for this. */
   protected isQuiet = false;
 
   private readonly blocks = viewChildren(HomeBlock);
@@ -116,11 +125,14 @@ export class HomeCtrl implements DoCheck {
     void this.config.waitForInit().then(() => (this.isConfigured = true));
     const { current } = this.retailers;
     if (current) this.show(current);
-    // What has changed meanwhile shows the next time.
+    // If cached settings are already shown, ignores newer ones until the home screen opens again.
     void this.retailers.getRetailerSettings().then(retailer => this.retailer ?? this.show(retailer));
   }
 
-  /** Components that turn out empty leave the end in sight. */
+  /**
+   * Loads more components while the end of the screen is near. It may still be near after that, if the new ones are
+   * empty.
+   */
   ngDoCheck(): void {
     const blocks = this.blocks();
     const isFilled = blocks.length === this.components.length && blocks.every(({ isSettled }) => isSettled);
@@ -138,7 +150,7 @@ export class HomeCtrl implements DoCheck {
     return this.retailers.backgroundImage;
   }
 
-  /** Some club has something to say here. */
+  /** Whether a loyalty club has something to show on the home screen. */
   protected get hasClubCard(): boolean {
     const clubs = this.retailer?.loyaltyClubDrivers?.flatMap(({ clientConfig }) =>
       Object.values(clientConfig?.loyaltyClubs ?? {}),
@@ -154,7 +166,7 @@ export class HomeCtrl implements DoCheck {
     return (Number(this.retailer?.settings.bannerSliderInterval) || 10) * 1000;
   }
 
-  /** To the top. */
+  /** Scrolls to the top of the screen. */
   protected scroll(): void {
     main()?.scrollTo({ top: 0, behavior: 'smooth' });
   }
@@ -163,7 +175,7 @@ export class HomeCtrl implements DoCheck {
     void this.filtersDialog.show(this.destroyRef);
   }
 
-  /** A guest is asked to log in on the way there. */
+  /** Guests have to log in before they see their lists. Stores which screen to open after the login. */
   protected goToShopLists(): void {
     if (!this.session.getUserLoginData()) onDevice.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
   }
@@ -174,13 +186,13 @@ export class HomeCtrl implements DoCheck {
     await quietly(this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }));
   }
 
-  /** The next four. One page at a time. */
+  /** Loads the next four components and shows them, unless a request is already in progress. */
   protected async loadNextComponents(): Promise<void> {
     if (this.loading || !this.retailer || this.cursor.ended) return;
     this.loading = true;
     this.failed = false;
     try {
-      // What has been fetched is drawn at once, not one change after the other.
+      // Takes components that are already loaded without waiting, so that they are all drawn at once.
       let page = this.cursor.take();
       if (!page) {
         await this.first;
@@ -221,7 +233,10 @@ export class HomeCtrl implements DoCheck {
     void this.addAdvertisement();
   }
 
-  /** The app's own buttons make room for the retailer's shortcuts; they stay when nobody can say. */
+  /**
+   * Finds out whether the retailer has shortcuts that replace the app's own buttons. If the request fails, the buttons
+   * stay.
+   */
   private async askForShortcuts(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
     const answer = this.api.request<{ hasComponent: boolean }>({ url }, { fireAndForgot: true });

@@ -1,18 +1,18 @@
-/** A part of a page that the retailer wrote. */
+/** A part of a web page that the retailer has written. */
 export interface WebPageComponent {
   /** 1 text, 2 picture, 3 markup. */
   type: number;
-  /** The text or markup, or the picture's address. */
+  /** The text, the markup, or the picture's URL. */
   value: string;
   backgroundColor?: string;
-  /** Around it, in pixels. */
+  /** The margin on each side, in pixels. */
   spacing?: number;
 }
 
 const IMAGE = 2;
 const MARKUP = [1, 3];
 
-/** One markup text of all of them, to be shown through `trustHtml`. */
+/** Returns the HTML of all parts together. Show it with the `trustHtml` pipe, which removes unsafe markup. */
 export const generateHtml = (components: readonly WebPageComponent[]): string => components.map(render).join('');
 
 function render({ type, value, backgroundColor, spacing }: WebPageComponent): string {
@@ -20,7 +20,7 @@ function render({ type, value, backgroundColor, spacing }: WebPageComponent): st
   if (!isImage && !MARKUP.includes(type)) {
     throw new Error(`[qv-html-components-generator]: Unknown component type ${type}.`);
   }
-  // In a document of its own nothing loads or runs before the markup has been made safe.
+  // Builds the element in a separate document, where nothing loads or runs before unsafe markup has been removed.
   const element = document.implementation.createHTMLDocument('').createElement(isImage ? 'img' : 'div');
   const margin = spacing || 0;
   const width = isImage ? `max-width: calc(100% - ${2 * margin}px);` : '';

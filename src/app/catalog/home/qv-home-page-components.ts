@@ -4,26 +4,29 @@ import { quietly } from '../../frame/quietly';
 import { ComponentProducts } from './component-products';
 import { COMPONENTS, HomePageComponent, componentsRequest } from './home-component';
 
-/** Goes through the home components page by page. */
+/** Reads the components of the home screen page by page. */
 export interface HomeComponentsCursor {
-  /** Empty once there are no more. A page that fails is the next one again. */
+  /** Returns the next page, or an empty array after the last one. If the request fails, the next call repeats it. */
   next(): Promise<HomePageComponent[]>;
-  /** The same at once, if they have been fetched before. */
+  /** Like `next`, but returns the page without waiting, or undefined if it isn't cached. */
   take(): HomePageComponent[] | undefined;
   readonly ended: boolean;
 }
 
-/** What the retailer has put on the home screen. What was fetched stays for good. */
+/** Loads the components that the retailer has put on the home screen, and caches them until the page reloads. */
 @Injectable({ providedIn: 'root' })
 export class QvHomePageComponents {
   private readonly api = inject(Api);
-  /** By their place on the back end, so that a page that failed leaves a gap. */
+  /** The loaded components, by their index at the back end. A page that has failed leaves a gap. */
   private readonly fetched: (HomePageComponent | undefined)[] = [];
   private total?: number;
-  /** By the place from which they are on their way. */
+  /** The requests in progress, by the index of the first component that they ask for. */
   private readonly running = new Map<number, Promise<void>>();
 
-  /** Up to four, from that place on. One that the back end sends twice counts only where it came first. */
+  /**
+   * Returns up to four components, beginning at index `from`. If the back end sends a component twice, only the first
+   * one counts.
+   */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     if (!this.isFetched(from)) {
       if (!this.running.has(from)) {
@@ -86,10 +89,10 @@ export class QvHomePageComponents {
   private async fetch(from: number): Promise<void> {
     const { total, components } = await this.api.request<{ total: number; components: HomePageComponent[] }>(
       componentsRequest(from),
-      // The screen itself offers to try again.
+      // No alert: the screen shows a "Retry" button instead.
       { fireAndForgot: true },
     );
-    // Whatever the total says, or if it is left out: nothing more is coming.
+    // An empty page is the end, even if the response has a greater total, or none.
     this.total = components.length ? total : from;
     components.forEach((component, at) => (this.fetched[from + at] = component));
   }

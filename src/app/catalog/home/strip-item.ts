@@ -1,16 +1,16 @@
 import { AfterViewChecked, Component, Directive, ElementRef, inject } from '@angular/core';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Knows which of its items the shopper is at. */
+/** Remembers which item of the strip had the focus last. */
 @Directive({ selector: '[stripItems]' })
 export class StripItems {
   current?: HTMLElement;
 }
 
 /**
- * An item of a strip. Only the first one and the one that the shopper is at are there for the Tab key and for screen
- * readers, or nobody would get past a strip that grows towards its end. The arrow keys lead from one to the next, as do two
- * buttons that only screen readers see.
+ * An item of a strip. The Tab key and screen readers reach only the first item and the one that had the focus last.
+ * Otherwise, they would never get past a strip that loads more items whenever its end comes near. The arrow keys move
+ * the focus from item to item, and so do two buttons that only screen readers see.
  */
 @Component({
   selector: 'li[stripItem]',
@@ -26,7 +26,7 @@ export class StripItems {
       <button type="button" class="unseen" tabindex="-1" (click)="go(1)">{{ 'Next item' | translate }}</button>
     }
   `,
-  // What is hidden from the eye takes no room beyond the strip.
+  // Positions the invisible buttons within the item. Otherwise, they could make the page larger.
   styles: ':host { position: relative }',
   host: {
     '[attr.aria-hidden]': '!isReachable || null',
@@ -39,13 +39,16 @@ export class StripItem implements AfterViewChecked {
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly strip = inject(StripItems);
 
-  /** What an item offers changes: a product that is in the cart has other buttons. */
+  /**
+   * Updates the item's buttons and links after each check, because they change: a product in the cart has other
+   * buttons.
+   */
   ngAfterViewChecked(): void {
     const tabIndex = this.isReachable ? 0 : -1;
     for (const control of controlsOf(this.element)) if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
   }
 
-  /** A title may stand before it. */
+  /** Whether this is the strip's first item. A title before it doesn't count. */
   protected get isFirst(): boolean {
     return !this.element.previousElementSibling?.matches('[stripItem]');
   }
@@ -57,17 +60,17 @@ export class StripItem implements AfterViewChecked {
   protected go(step: -1 | 1): void {
     const sibling = step < 0 ? 'previousElementSibling' : 'nextElementSibling';
     let next = this.element[sibling];
-    // A picture may lead nowhere.
+    // Skips items without a link or button, such as a picture that isn't linked.
     while (next && !controlsOf(next).length) next = next[sibling];
     if (!next) return;
     const [control] = controlsOf(next);
     control.focus({ preventScroll: true });
-    // By as much as shows of it, the strip would snap back.
+    // Scrolls until the item is at the strip's start. If it were only moved into view, the strip would snap back.
     next.scrollIntoView({ inline: 'start', block: 'nearest' });
   }
 
   protected follow(event: Event, right: -1 | 1): void {
-    // There they have a meaning of their own.
+    // In fields and dialogs, the arrow keys do something else.
     if ((event.target as Element).closest('input, [role=dialog]')) return;
     event.preventDefault();
     this.go(getComputedStyle(this.element).direction === 'rtl' ? (-right as -1 | 1) : right);

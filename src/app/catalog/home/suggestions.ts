@@ -22,7 +22,10 @@ const LINKS = {
 const each = <T>(texts: Record<number, string>, make: (text: string) => T): Record<number, T> =>
   Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, make(text)]));
 
-/** The strip with which the home screen begins where the retailer wants it; `href` is the screen of all specials. */
+/**
+ * Creates the first strip of the home screen, for retailers that have switched it on. It shows products or specials.
+ * `href` is the URL of the screen with all specials.
+ */
 export function suggestions(retailer: RetailerSettings, href: string): HomePageComponent {
   const { homePageSuggestionsDisplayName: own, homePageCarousel } = retailer;
   const isProducts = homePageCarousel === HOME_PAGE_CAROUSEL_DISPLAY_TYPES.PRODUCTS;

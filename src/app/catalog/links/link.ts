@@ -5,7 +5,7 @@ import { Config } from '../../frame/config/config';
 import { Root } from '../../frame/root';
 import { tryParseUrl } from '../../frame/url';
 
-/** One of the retailer's links, a page or a picture, shown within the shop. */
+/** Shows the target of one of the retailer's links, a page or a picture, inside the shop. */
 @Component({
   selector: 'qv-link',
   template: `
@@ -57,7 +57,10 @@ export class LinksCtrl {
   }
 }
 
-/** The link's address with what the shop's own address adds to it, which may lead to no other site. */
+/**
+ * Returns the link's URL, extended by a suffix from the shop's URL. Returns undefined if the suffix leads to another
+ * website.
+ */
 export function linkAddress(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');
   const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');

@@ -3,7 +3,7 @@ import { WEB_PAGE_LOCATIONS } from '../../product/enums';
 import type { RetailerSettings } from '../../frame/config/types';
 import { isInternalUrl } from '../../frame/routing/links';
 
-/** Where a retailer's link belongs. */
+/** Where the retailer wants a link: in the side menu (`TOP`) or on the screen "More links" (`BOTTOM`). */
 const LINK_LOCATIONS = { BOTTOM: 0, TOP: 1 } as const;
 
 export interface MenuLink {
@@ -13,7 +13,7 @@ export interface MenuLink {
   target?: '_blank';
 }
 
-/** The retailer's links and pages that belong into the side menu, or those on the page of further links. */
+/** Returns the retailer's links and web pages for the side menu, or those for the screen "More links". */
 export function retailerLinks(
   { toolbar = [], publishedWebPages = [] }: Partial<RetailerSettings>,
   state: StateService,
@@ -34,7 +34,7 @@ export function retailerLinks(
   return [...links, ...pages];
 }
 
-/** The links for the side menu, and whether there are others. */
+/** Returns the links for the side menu, and whether the retailer has more links. */
 export function menuLinks(retailer: RetailerSettings | undefined, state: StateService) {
   const { toolbar = [], publishedWebPages = [] } = retailer ?? {};
   const primaryLinks = retailerLinks({ toolbar, publishedWebPages }, state, true);

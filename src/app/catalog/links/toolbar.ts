@@ -14,7 +14,7 @@ const TEXTS = [
   ['contactUsText', 'Contact Details', 'app.retailer.contact-details'],
 ] as const;
 
-/** The retailer's links and pages that the side menu has no room for. */
+/** The screen "More links", with the retailer's links and web pages that aren't in the side menu. */
 @Component({
   selector: 'qv-toolbar',
   imports: [PageTitle, QvIcon, TranslatePipe],

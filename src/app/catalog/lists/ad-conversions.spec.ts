@@ -4,7 +4,7 @@ import { Promotions } from '../../analytics/promotions';
 import type { ServerCartAnswer } from '../../cart/types';
 import { countAdConversions } from './ad-conversions';
 
-it('an advertisement is credited once, for the product that it sold', async () => {
+it('credits an advertisement for an added product, but not for earlier lines or the delivery fee', async () => {
   localStorage.setItem('serverCartId', '7');
   const firePromotionEvent = vi.fn();
   const held = [{ retailerProductId: 1, quantity: 1, product: product(1) }];
@@ -18,7 +18,7 @@ it('an advertisement is credited once, for the product that it sold', async () =
   });
   Object.assign(made.state, { params: { events: '{"800":"12","2":"34"}' } });
   TestBed.runInInjectionContext(() => countAdConversions());
-  // The cart from before arrives.
+  // Loads the cart, which contains a product from before the advertisement.
   await made.cart.init();
   expect(Object.keys(made.cart.lines)).toEqual(['10']);
   expect(firePromotionEvent).not.toHaveBeenCalled();

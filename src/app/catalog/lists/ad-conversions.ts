@@ -11,9 +11,9 @@ import type { Product } from '../../product/product';
 const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
- * For a screen or dialog that an advertisement may lead to: counts what the shopper then puts into the cart. The address says
- * under `events` what to call, an advertisement's id or an address for each kind of success. Only some products may
- * count as sold by it.
+ * Credits an advertisement for what the shopper adds to the cart. Screens and dialogs that advertisements lead to call
+ * this. The URL's `events` parameter names an advertisement's id or a URL for each kind of success, such as "added to
+ * the cart". Only products for which `isSold` returns true count as sold by the advertisement.
  */
 export function countAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [
@@ -31,7 +31,7 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   events.on(
     'cart.lines.add.click',
     ({ lines }) => {
-      // With the first product come lines for its delivery.
+      // When the first product is added, a line for the delivery fee is added, too.
       const products = lines.filter(isProduct);
       if (added && products.length) promotions.firePromotionEvent(added);
       const sold = products.find(line => isSold(line.product));
@@ -44,6 +44,9 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   else events.on('initDialog.closed', clean, destroyRef);
 }
 
-/** The back end will call it, so it must be nothing but an advertisement's id or a web address. */
+/**
+ * Returns an advertisement's id or a web URL as text, and undefined for anything else, because the back end will call
+ * it.
+ */
 const known = (conversion: unknown): string | undefined =>
   /^(\d+|https?:\/\/\S+)$/i.test(String(conversion)) ? String(conversion) : undefined;

@@ -12,22 +12,22 @@ const KINDS = [
 ] as const;
 type Kind = (typeof KINDS)[number];
 
-/** How many entries lie between two bumpers at least. */
+/** At least this many entries lie between two bumpers. */
 const APART = 5;
 
 const anyOf = <T>(entries: readonly T[]): T => entries[Math.floor(Math.random() * entries.length)];
 
-/** Strews recipes, videos and banners into lists of products. */
+/** Inserts recipes, videos and banners ("bumpers") into lists of products. */
 @Injectable({ providedIn: 'root' })
 export class Bumpers {
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
 
-  /** Puts bumpers into the next page of a list, each right after its product. */
+  /** Inserts bumpers into the next page of a list, each right after the product that it belongs to. */
   handleProductsBumpers(shown: readonly ListEntry[], page: ListEntry[]): void {
     const candidates = page.flatMap(product => {
       const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.choices(product, kind));
-      // By chance, where a product has several kinds; each item has its say.
+      // If a product has bumpers of several kinds, chooses one kind at random.
       const kind = choices.reduce((chosen, { kind }) => (Math.random() < 0.5 ? chosen : kind), choices[0]?.kind);
       const items = choices.filter(each => each.kind === kind).map(({ item }) => item);
       return kind ? { product, kind, items } : [];
@@ -42,13 +42,16 @@ export class Bumpers {
     }
   }
 
-  /** The list without those that readers of another language were to see. */
+  /** Returns the list without the bumpers that are in another language than the shop. */
   readable(list: ListEntry[]): ListEntry[] {
     const { id } = this.config.language;
     return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
   }
 
-  /** What a product has of that kind, from this retailer and for readers of the current language. */
+  /**
+   * Returns the product's bumpers of this kind that may be shown: in the current language, and from this retailer or
+   * its hub.
+   */
   private choices(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;
     return (product[kind.list] ?? [])

@@ -7,7 +7,7 @@ import type { SortBoost } from './search-params';
 import type { SideFilter } from '../filters/side-filter';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/** What the screens share that show a list under a tool bar: the list, the filters and the address in step. */
+/** Base class of the screens that show a list below a tool bar. Keeps the list, its filters and the URL in step. */
 @Directive()
 export abstract class FilteredList {
   protected readonly destroyed = inject(DestroyRef);
@@ -19,32 +19,36 @@ export abstract class FilteredList {
   protected filters: SideFilter[] = [];
   protected orderProductsBy: Sorter = this.state.params['sort'] ?? {};
 
-  /** What else the address keeps among the filters. */
+  /** Other entries for the URL's `filters` parameter, which no filter of the tool bar manages. */
   protected readonly otherFilters: Record<string, unknown> = {};
 
   private readonly places = inject(Places);
-  /** What was selected in the list to which the shopper came back. */
+  /** If the shopper has come back to this screen, the values that were selected in each filter when they left it. */
   private readonly kept = this.places.kept(FilteredList) as number[][] | undefined;
 
   constructor() {
     this.places.keep(FilteredList, () => this.filters.map(({ selected }) => selected), this.destroyed);
   }
 
-  /** Loads the list as the address wants it. */
+  /** Selects the values that the URL names, and loads the list. */
   protected async show(filters: SideFilter[]): Promise<void> {
     this.filters = filters;
     await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
-    // The shopper may have left while the screen waited.
+    // The shopper may have left the screen meanwhile.
     if (this.destroyed.destroyed) return;
     this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     for (const filter of filters) filter.changed = () => this.resetProducts();
     const loading = this.pages.start();
-    // It may be without what the whole shop is filtered by.
+    // `start` loads nothing if the list has been restored. Then restores the selection, too, in which the shopper may
+    // have deselected tags that filter the whole shop.
     if (!loading) this.kept?.forEach((selected, at) => (filters[at].selected = selected));
     await loading;
   }
 
-  /** "Back" and links may change only the filters or the order. */
+  /**
+   * Called when the URL's parameters change, but the screen stays. Reloads the list if "back" or a link has changed the
+   * filters or the sort order.
+   */
   async uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
     if (this.manager.isOwnChange(transition) || !('filters' in changed || 'sort' in changed)) return;
     const { filters, sort } = this.state.params;
@@ -63,7 +67,7 @@ export abstract class FilteredList {
     return this.pages.reset();
   }
 
-  /** The tags whose products come first, and whose icons the tiles show. */
+  /** The selected tags. Products with these tags come first, and show the tags' icons on their tiles. */
   protected get boostProductTags(): readonly number[] | undefined {
     return this.tags?.selected;
   }

@@ -1,6 +1,6 @@
 import type { Product } from '../../product/product';
 
-/** Tells products their places in a list, counted from 1. */
+/** Stores in each product its position in the list, counted from 1, for analytics. */
 export function setProductIndexPosition(products: readonly Product[]): void {
   products.forEach((product, index) => (product.indexPosition = index + 1));
 }

@@ -6,10 +6,13 @@ import { Places } from '../../frame/routing/places';
 import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
-/** So long after a failure its message still moves what is on the screen, which isn't the shopper scrolling. */
+/**
+ * Ignores scroll events for this time after a failure. The failure's message moves the content, which looks as if the
+ * shopper had scrolled.
+ */
 const MOVING_MS = 1000;
 
-/** What is worth keeping while the shopper is elsewhere. */
+/** The state of a list that is kept while the shopper is on another screen. */
 interface Kept<Item> {
   items: Item[];
   received: number;
@@ -19,32 +22,38 @@ interface Kept<Item> {
 }
 
 /**
- * What a screen lists, which grows page by page. The screen makes it where it may call `inject()`, and says how a page
- * is got. Coming back to the screen, the shopper finds the same list.
+ * The list of a screen, which is loaded page by page. The screen creates it in an injection context, and passes a
+ * function that loads a page. If the shopper comes back to the screen, the list is restored.
  */
 export abstract class ListPages<Item = unknown, Page extends { total: number } = { total: number }> {
-  /** One list until the next `reset`. */
+  /** `reset` creates a new array. Until then, new pages are added to the same one. */
   items: Item[] = [];
-  /** As the last answer said. */
+  /** The number of all entries, as the last response said. */
   total?: number;
-  /** Also until the screen starts it. */
+  /** Whether a page is loading. Also true before the screen calls `start`. */
   loading = true;
-  /** The last page couldn't be got. */
+  /** Whether the last request for a page has failed. */
   failed = false;
-  /** Told of each page that has come into the list, and how many entries stood before it. */
+  /** The screen can set this. Called after each new page, with the number of entries before that page. */
   listed?(page: Page, before: number): void;
 
   protected readonly cart = inject(Cart);
-  /** How many the back end has sent. */
+  /** How many entries the back end has sent. `items` can contain others, too. */
   protected received = 0;
   private readonly permanent = inject(PermanentFilters);
   private readonly queue = new SingleOperationQueue<void>();
   private ended = false;
   private failedAt = -MOVING_MS;
-  /** Grows with every reset: what was asked for before it doesn't belong to the list any more. */
+  /**
+   * Incremented by every reset, to detect responses to requests from before it, which don't belong to the list any
+   * more.
+   */
   private era = 0;
 
-  /** A list ends with an empty page, or with the number that the answers name. */
+  /**
+   * The list ends with an empty page. With `endsAtTotal`, it already ends when it has as many entries as the response's
+   * `total`.
+   */
   constructor(
     private readonly getPage: (from: number) => Promise<Page>,
     private readonly endsAtTotal = false,
@@ -57,30 +66,30 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     this.restore(places.kept(this.constructor) as Kept<Item> | undefined);
   }
 
-  /** Lists a page, and says how many it has. */
+  /** Adds a page to `items`, and returns how many entries the back end has sent in it. */
   protected abstract add(page: Page): number;
 
-  /** The filtered list has nothing in it. */
+  /** Whether the list has been loaded, but has no entries. */
   get isEmpty(): boolean {
     return this.total === 0 && !this.loading;
   }
 
-  /** Nothing follows what is listed. */
+  /** Whether all pages are loaded. */
   get isWhole(): boolean {
     return this.ended;
   }
 
-  /** The first page, unless the shopper came back to a list that is here already. */
+  /** Loads the first page. Returns undefined if the list already has entries, because it has been restored. */
   start(): Promise<void> | undefined {
     return this.items.length ? undefined : this.reset();
   }
 
-  /** The next page, if there is one and none is on its way. */
+  /** Loads the next page, unless all are loaded or a request is in progress. */
   async more(): Promise<void> {
     if (!this.loading && !this.ended) await this.load();
   }
 
-  /** Begins anew, with what the shopper wants now. */
+  /** Empties the list and loads its first page again, for example after a change of the filters. */
   reset(): Promise<void> {
     this.era++;
     this.items = [];
@@ -98,7 +107,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     const page = await quietly(this.getPage(this.received));
     if (era !== this.era) return;
     this.loading = false;
-    // What follows the list says so, and offers to try again.
+    // `<pages-end>` below the list then shows a message and a button to retry.
     this.failed = !page;
     if (!page) {
       this.failedAt = performance.now();

@@ -5,7 +5,7 @@ import { NearScreen } from '../../frame/widgets/near-screen';
 const TOGETHER = 6;
 
 /**
- * A list's tiles, of which only those near the screen exist:
+ * Shows the items of a list as tiles, but draws only those near the screen:
  *
  *     <near-tiles [items]="products" [tile]="tile" />
  *     <ng-template #tile let-product let-index="index">...</ng-template>
@@ -47,10 +47,10 @@ const TOGETHER = 6;
   `,
 })
 export class NearTiles<T> {
-  /** Screens add to the list that they gave. */
+  /** Screens may add items to this array later. */
   readonly items = input.required<readonly T[]>();
   readonly tile = input.required<TemplateRef<{ $implicit: T; index: number }>>();
-  /** Another list shows so many of them already. */
+  /** How many items to leave out at the beginning, because another list already shows them. */
   readonly skip = input(0);
   readonly limitTo = input<number>();
   /** Shows placeholders until there are items. */

@@ -3,7 +3,7 @@ import { ListPages } from './list-pages';
 import type { SpecialPage } from './search-params';
 import type { Special } from '../../product/special';
 
-/** The specials of a screen. */
+/** The list of specials on a screen. */
 export class OfferPages extends ListPages<Special, SpecialPage> {
   constructor(getPage: (from: number) => Promise<SpecialPage>) {
     super(getPage, true);

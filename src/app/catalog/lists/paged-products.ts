@@ -5,7 +5,10 @@ import { ProductList } from './product-list/product-list';
 import type { ProductPages } from './product-pages';
 import type { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/** The products of a screen as they come: placeholders at first, then tiles, and why there are none. */
+/**
+ * Shows a list of products that is loaded page by page: placeholders at first, then tiles, or a message if there are
+ * none.
+ */
 @Component({
   selector: 'paged-products',
   imports: [PagesEnd, ProductList],

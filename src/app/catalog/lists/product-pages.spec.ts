@@ -17,7 +17,7 @@ interface Asked {
 const settled = () => new Promise(resolve => setTimeout(resolve));
 const page = (ids: number[], total = 50): ProductPage => ({ total, products: ids.map(id => product(id)) });
 
-/** Every request waits until the test answers it. */
+/** Every request stays in progress until the test responds. */
 function setUp(kept?: unknown) {
   localStorage.clear();
   const asked: Asked[] = [];
@@ -43,7 +43,7 @@ function setUp(kept?: unknown) {
   return { pages, asked, answer, places, ids: () => pages.items.map(({ id }) => id) };
 }
 
-it('grows page by page until an answer is empty', async () => {
+it('loads one page after the other until a response is empty', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.more();
   void pages.start();
@@ -60,14 +60,14 @@ it('grows page by page until an answer is empty', async () => {
   expect(pages.isEmpty).toBe(false);
 });
 
-it('is empty when nothing comes, whatever the total says', async () => {
+it('a list is empty if the first response has no products, even if its total is 50', async () => {
   const { pages, answer } = setUp();
   void pages.start();
   await answer([]);
   expect(pages.isEmpty).toBe(true);
 });
 
-it('lets no answer from before a change into the new list', async () => {
+it('after a reset, ignores responses to earlier requests', async () => {
   const { pages, asked, answer, ids } = setUp();
   const listed = (pages.listed = vi.fn());
   void pages.start();
@@ -83,7 +83,7 @@ it('lets no answer from before a change into the new list', async () => {
   expect(asked.at(-1)!.from).toBe(1);
 });
 
-it('makes of several changes in a row one reload now and one after it', async () => {
+it('three resets in a row cause one request now and only one more after it', async () => {
   const { pages, asked, answer, ids } = setUp();
   const done = Promise.all([pages.reset(), pages.reset(), pages.reset()]);
   expect(asked).toHaveLength(1);
@@ -97,7 +97,7 @@ it('makes of several changes in a row one reload now and one after it', async ()
   expect(pages.loading).toBe(false);
 });
 
-it('keeps what it has when a page fails, and asks for that page again', async () => {
+it('keeps the loaded products when a page fails, and can request that page again', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.start();
   await answer([1]);
@@ -105,7 +105,8 @@ it('keeps what it has when a page fails, and asks for that page again', async ()
   asked[1].fail();
   await settled();
   expect(pages.failed).toBe(true);
-  // The message about it has moved what is on the screen, and would do so for ever.
+  // The failure's message has moved the content, which emits this event. If it caused a request, an outage would cause
+  // requests without end.
   TestBed.inject(Events).emit('vertical-scroll-end');
   expect(asked).toHaveLength(2);
   void pages.more();
@@ -115,7 +116,7 @@ it('keeps what it has when a page fails, and asks for that page again', async ()
   expect(pages.failed).toBe(false);
 });
 
-it('leads from product to product', async () => {
+it('links each product to its neighbours in the list, across pages', async () => {
   const { pages, answer } = setUp();
   void pages.start();
   await answer([1, 2]);
@@ -127,7 +128,7 @@ it('leads from product to product', async () => {
   expect(third.itemsData!.previous!(0)).toBeUndefined();
 });
 
-it('is there again for who comes back, unless the whole shop has been filtered since', async () => {
+it('restores the list when the shopper comes back, unless the filters for the whole shop have changed', async () => {
   const first = setUp();
   void first.pages.start();
   await first.answer([1, 2]);

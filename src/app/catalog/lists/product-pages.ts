@@ -8,10 +8,13 @@ import { setProductIndexPosition } from './index-position';
 import { ListPages } from './list-pages';
 import type { ProductPage } from './search-params';
 
-/** The products of a screen, with the bumpers between them. */
+/** The list of products on a screen, with recipes, videos and banners ("bumpers") between them. */
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
-  /** What the shopper sees now: from a product that is opened elsewhere, no way leads through a list that was left. */
+  /**
+   * The visible list, in which products find their neighbours. It is emptied when the shopper leaves the screen, so
+   * that a product that they open elsewhere has no neighbours from this list.
+   */
   private readonly shown: Shown = { items: this.items };
 
   constructor(...options: ConstructorParameters<typeof ListPages<ListEntry, ProductPage>>) {
@@ -21,7 +24,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
     inject(Events).on('config.language.set', read, destroyed);
     read();
     destroyed.onDestroy(() => (this.shown.items = []));
-    // Other lists may have linked the products since.
+    // A restored list links its products again, because other lists may have given them other neighbours.
     this.items.filter(isProduct).forEach(linker(this.shown, 0));
   }
 
@@ -40,7 +43,10 @@ interface Shown {
   items: ListEntry[];
 }
 
-/** Gives a product its place in the list, and the way to its neighbours. Products outlive the screen: they hold none of it. */
+/**
+ * Returns a function that tells a product its position in the list, and how to find its neighbours. Products exist
+ * longer than the screen, so they must not refer to the screen itself, but only to `list`.
+ */
 function linker(list: Shown, received: number) {
   const at = (position: number) => {
     const neighbour = list.items.filter(isProduct)[position];

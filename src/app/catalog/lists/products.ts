@@ -6,14 +6,14 @@ import type { CartLine } from '../../cart/types';
 import { TagClauses } from '../filters/tag-clauses';
 import type { SearchParams } from './search-params';
 
-/** What the tiles of one list do; one tile at a time shows its stepper. */
+/** What the tiles of a list do with the cart. Only one tile of the list shows its stepper at a time. */
 export class ProductsEditContext {
-  /** Whose stepper was opened last. */
+  /** The product whose stepper was opened last. */
   private open?: Product;
 
   constructor(private readonly cart: Cart) {}
 
-  /** Opens or closes a tile's stepper. `focus` moves to its "+". */
+  /** Opens or closes the stepper on a product's tile. With `focus`, an opened stepper's "+" button gets the focus. */
   toggleView(product: Product, focus = false): void {
     (document.activeElement as HTMLElement | null)?.blur();
     const isOpen = !product.editState;
@@ -39,7 +39,10 @@ export class ProductsEditContext {
     return this.cart.getProductLine(product);
   }
 
-  /** Sold by the unit and by the case. One that costs the same either way is sold by the case only. */
+  /**
+   * Returns whether the shopper can choose between the unit and the case. If both cost the same, the product is sold
+   * only by the case, which this function then sets.
+   */
   isTwoModes(product: Product): boolean {
     const { case: box, regularPrice } = product.branch ?? {};
     if (!box?.price) return false;
@@ -48,7 +51,7 @@ export class ProductsEditContext {
   }
 }
 
-/** What lists of products share. */
+/** What all lists of products need. */
 @Injectable({ providedIn: 'root' })
 export class Products {
   private readonly cart = inject(Cart);
@@ -58,7 +61,7 @@ export class Products {
     return new ProductsEditContext(this.cart);
   }
 
-  /** Narrows the query to the tags by which the whole shop is filtered. */
+  /** Limits a request to products with the tags that filter the whole shop. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.tagClauses.parsePermanentProductTags(params);
   }

@@ -11,13 +11,13 @@ import {
 } from '@angular/core';
 
 /**
- * Tells, at the end of a list that grows, that the shopper is about to see it; and again when the list has grown and
- * still leaves room on the screen.
+ * For an element at the end of a growing list. Emits when the element comes near the screen. Emits again if the list
+ * has grown, but the element is still near.
  */
 @Directive({ selector: '[scrolledToEnd]' })
 export class ScrolledToEnd implements OnChanges {
   readonly scrolledToEnd = output();
-  /** Its length, or whatever else is another one whenever it has grown. */
+  /** The list's length, or another value that changes whenever the list grows. */
   readonly endOf = input.required<unknown>();
   private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
   private observer?: IntersectionObserver;
@@ -35,7 +35,10 @@ export class ScrolledToEnd implements OnChanges {
     });
   }
 
-  /** An element that is observed anew is told of where it is. */
+  /**
+   * Observes the element again, which makes the observer report whether the element is near, even if that hasn't
+   * changed.
+   */
   ngOnChanges(): void {
     this.observer?.unobserve(this.element);
     this.observer?.observe(this.element);

@@ -3,17 +3,17 @@ import type { Settings } from '../../frame/config/settings';
 import type { SearchSortBoostType } from '../../product/enums';
 import type { Special } from '../../product/special';
 
-/** Lists come by so many. */
+/** How many entries a page of a list has. */
 export const PAGE_SIZE = 20;
 
 type Terms = Record<string, unknown>;
 
-/** A product tag that must be there, and may be ruled out where the retailer shows products. */
+/** A condition on a tag: products must have it, and must not be excluded from the filter for it. */
 export interface TagClause {
   should: { term: Terms; filters?: { mustNot: { term: Terms } }[] };
 }
 
-/** What narrows a list of products or specials; keys are paths such as "family.id". */
+/** The conditions of a request for products or specials. Keys are paths such as "family.id". */
 export interface SearchFilters {
   must?: {
     exists?: string[];
@@ -24,30 +24,33 @@ export interface SearchFilters {
     greaterThan?: Terms;
   };
   mustNot?: { term?: Terms };
-  /** The search engine's own queries, one of which must hold. */
+  /** Queries in the search engine's own language. At least one of them must match. */
   bool?: { should: object[] };
 }
 
-/** What puts products first: `topPriority` is the JSON text of records with the `id` of what they have. */
+/**
+ * Puts certain products first, for example those with a tag. `topPriority` is JSON: an array of objects with an `id`,
+ * here that of the tag.
+ */
 export interface SortBoost {
   sortType: SearchSortBoostType;
   topPriority: string;
 }
 
-/** The query of a request for a list. */
+/** The URL parameters of a request for a list. */
 export interface SearchParams {
   from?: number;
   size?: number;
   query?: string;
   languageId?: number;
   filters?: SearchFilters;
-  /** Each names a path and "asc" or "desc". */
+  /** Each entry maps a path to "asc" or "desc". */
   sort?: Record<string, string>[];
   sortBoosts?: SortBoost[];
-  /** As `sortBoosts`, for a category. */
+  /** Like `sortBoosts`, but in requests for the products of a category. */
   categorySort?: SortBoost[];
   minScore?: number;
-  /** Of the category and those above it, in every language. */
+  /** The names of the category and of those above it, in every language. */
   names?: string[];
   isExpressDeliveryMode?: boolean;
 }
@@ -64,7 +67,7 @@ export interface SpecialPage {
 
 type Counted = Named & { count?: number };
 
-/** By what a list can be narrowed, with the number of its products. */
+/** The values that a list can be filtered by, each with the number of products that have it. */
 export interface FilterOptions {
   families?: { id: number; names?: PerLanguage<{ name?: string }>; count?: number }[];
   brands?: Counted[];
@@ -74,7 +77,10 @@ export interface FilterOptions {
   tags?: { id: number; name: string; count?: number }[];
 }
 
-/** What holds for every search: products that are for sale, as far as the retailer shows missing ones. */
+/**
+ * Returns the conditions of every search: products must be for sale. The retailer's settings decide about those that
+ * are out of stock.
+ */
 export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters => ({
   must: {
     exists: ['family.id', 'family.categoriesPaths.id', 'branch.regularPrice'],
@@ -85,17 +91,23 @@ export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters =
 
 export const PRODUCTS = '/v2/retailers/:rid/branches/:bid/products';
 
-/** For the products that a text finds. */
+/** Returns the request for the products that match a text. */
 export const searchRequest = (query: string, shop: { languageId: number; settings?: Partial<Settings> }) => ({
   url: PRODUCTS,
   params: { query, languageId: shop.languageId, filters: searchFilters(shop.settings) } satisfies SearchParams,
 });
 
-/** For the product that an address names by the retailer's id or, as `catalogProduct`, by the catalogue's. */
+/**
+ * Returns the request for the product that the URL names: with `product` by the retailer's id, with `catalogProduct` by
+ * that of the catalogue.
+ */
 export const productRequest = (paramName: string, id: number | string) =>
   paramName === 'product' ? { url: `${PRODUCTS}/${id}` } : { url: PRODUCTS, params: { catalogProductId: id } };
 
-/** Hides products that are out of stock, or those whose time to be shown nevertheless is over. */
+/**
+ * Returns the conditions for products that are out of stock. Depending on the retailer's settings, they are hidden at
+ * once, after some time, or never.
+ */
 export function stockFilters(settings: Partial<Settings> = {}, mustNot?: Terms): SearchFilters {
   const { showUnavailableProducts, isOutOfStockDuration } = settings;
   const isHidden = !showUnavailableProducts;

@@ -3,7 +3,7 @@ import { RawParams } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { ProductTag } from '../../product/product-tag';
 
-/** A picture at the top of a product tag's page. */
+/** A banner at the top of a product tag's screen. */
 export interface LandingPageBanner {
   isMobile: number;
   isActive: boolean | number;
@@ -19,10 +19,10 @@ export async function resolveProductTag({ productTagId }: RawParams): Promise<Pr
   return tag;
 }
 
-/** The last active picture made for phones, if any. */
+/** Returns the last active banner for phones, if there is one. */
 export async function resolveProductTagBanner({ productTagId }: RawParams): Promise<LandingPageBanner | undefined> {
   const url = `/v2/retailers/:rid/landing-page-banner/${Number(productTagId)}`;
-  // The page goes on without a picture that can't be had.
+  // If the banner can't be loaded, the screen opens without it.
   const banners = await inject(Api)
     .request<LandingPageBanner[] | null>({ url }, { fireAndForgot: true })
     .catch(() => null);

@@ -16,7 +16,7 @@ import { SPECIALS } from '../specials/offers-request';
 import { SpecialList } from '../specials/special-list/special-list';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/** The page of a product tag: its banner, its specials and its products. */
+/** The screen of a product tag: its banner, its specials and its products. */
 @Component({
   selector: 'qv-product-tag-products',
   imports: [FILTERS, PagedProducts, PagesEnd, SpecialList, ToolBar],
@@ -34,7 +34,10 @@ export class ProductTagProductsCtrl implements OnInit {
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   protected readonly specials = new OfferPages(from => this.getSpecials(from));
-  /** So many specials stand above the products. Those that come later would push them away, and follow the last one. */
+  /**
+   * How many specials are shown above the products. More would push the products down when they load, so the others
+   * follow after the last product.
+   */
   protected readonly specialsAbove = PAGE_SIZE;
 
   constructor() {
@@ -60,7 +63,8 @@ export class ProductTagProductsCtrl implements OnInit {
 
   private async getPage(from: number): Promise<ProductPage> {
     const { id, retailerId } = this.productTag();
-    // Another retailer's tag marks the products of the catalogue that this one builds on.
+    // If the tag belongs to another retailer, whose catalogue this retailer builds on, products have it in another
+    // field.
     const field = retailerId && retailerId !== this.config.retailerId ? 'parentProductTags' : 'productTags';
     const params = await this.products.prepareSearchParams({
       from,

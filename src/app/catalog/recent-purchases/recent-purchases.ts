@@ -6,7 +6,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { Root } from '../../frame/root';
 import { PageTitle } from '../../frame/widgets/page-title';
 
-/** The ways to what the shopper buys again. */
+/** The screen "My lists", with links to products that the shopper may want to buy again. */
 @Component({
   selector: 'qv-recent-purchases',
   imports: [AnchorUISref, PageTitle, QvIcon, TranslatePipe, UISref],
@@ -33,7 +33,8 @@ import { PageTitle } from '../../frame/widgets/page-title';
         </a>
       </nav>
     } @else {
-      <!-- One more would push the others down under the finger. -->
+      <!-- Shows no links until the configuration is loaded. It may add one at the top, which would move the others
+           while the shopper taps. -->
       <div class="skeleton card" aria-hidden="true"></div>
     }
   `,

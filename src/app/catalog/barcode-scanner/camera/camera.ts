@@ -4,7 +4,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { insist } from '../../../frame/later';
 
-/** Shows what the camera sees until there is a barcode in it. Closes with the code. */
+/** Dialog with the camera's picture. Closes and returns the code as soon as there is a barcode in the picture. */
 @Component({
   selector: 'qv-camera',
   imports: [QvDialog, TranslatePipe],
@@ -31,7 +31,7 @@ export class CameraDialog implements OnDestroy {
   }
 
   private async start(): Promise<void> {
-    // Without a secure connection there is none.
+    // Browsers don't offer `mediaDevices` without a secure connection.
     if (!navigator.mediaDevices) throw new DOMException('', 'NotFoundError');
     const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await insist(() =>
       Promise.all([import('@zxing/browser'), import('@zxing/library')]),
@@ -43,7 +43,7 @@ export class CameraDialog implements OnDestroy {
     );
     const video = { facingMode: 'environment', width: 640, height: 480 };
     this.stream = await navigator.mediaDevices.getUserMedia({ video });
-    // The shopper may have closed it while the browser asked for permission.
+    // The shopper may have closed the dialog while the browser asked for permission.
     if (this.isClosed) return this.free();
     await reader.decodeFromStream(this.stream, this.video().nativeElement, (result, _, controls) => {
       if (this.isClosed) return controls.stop();

@@ -18,7 +18,7 @@ import type { FilterOptions, ProductPage } from '../../lists/search-params';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import { categoryOrder, categoryParams, categoryUrl } from './category-request';
 
-/** The products of a category. */
+/** The screen with the products of a category. */
 @Component({
   selector: 'qv-category-products',
   imports: [FILTERS, PagedProducts, ToolBar],
@@ -32,7 +32,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
   private readonly dataLayer = inject(DataLayer);
   private readonly user = inject(User);
 
-  /** The category, its parent and its grandparent, as far as there are any. */
+  /** The category, followed by its parent and grandparent, if it has them. */
   readonly categoryPath = input.required<Category[]>();
   protected readonly pages = new ProductPages(from => this.getPage(from));
   protected readonly missing = IMAGES_PATHS.MISSING_ICON;
@@ -89,14 +89,14 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     const { language, retailer } = this.config;
     const params = categoryParams(path, { from, languageId: language.id, settings: retailer?.settings });
     for (const filter of this.filters) filter.parse(params);
-    // What the shopper bought before comes first, and what has the selected tags.
+    // Products that the shopper has bought before come first, and those with the selected tags.
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost];
     Object.assign(params, categoryOrder(path, boosts, this.orderProductsBy));
     return this.api.request({ url: categoryUrl(path), params: { ...params } }, { ownLoading: true });
   }
 }
 
-/** The size made for the app, over the page's own protocol. */
+/** Returns the URL of the picture's version for the app, with the protocol of the page. */
 const appImage = (url: string) =>
   (location.protocol === 'http:' ? 'http://' : 'https://') +
   url

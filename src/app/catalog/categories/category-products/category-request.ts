@@ -14,7 +14,7 @@ interface Wanted {
 export const categoryUrl = ([{ id }]: Category[]): string =>
   `/v2/retailers/:rid/branches/:bid/categories/${id}/products`;
 
-/** For a page of a category's products, which filters may narrow. */
+/** Returns the parameters of the request for a page of a category's products. Filters may add conditions to them. */
 export const categoryParams = (path: Category[], { from = 0, languageId, settings }: Wanted): SearchParams => ({
   from,
   size: PAGE_SIZE,
@@ -25,8 +25,9 @@ export const categoryParams = (path: Category[], { from = 0, languageId, setting
 });
 
 /**
- * In which order they come: what the retailer puts first, then what `others` do. A menu keeps its families together;
- * else the shopper's own order wins.
+ * Returns the parameters that sort a category's products. The products that the retailer prefers come first, then those
+ * that `others` prefer. A menu is always sorted by product family. In other categories, a sort order that the shopper
+ * has chosen replaces these preferences.
  */
 export function categoryOrder(
   path: Category[],

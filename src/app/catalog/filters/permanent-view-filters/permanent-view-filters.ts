@@ -19,7 +19,7 @@ import { wait } from '../../../frame/wait';
 const GROUPS_AT_ONCE = 3;
 const SAVING_MS = 1000;
 
-/** The tags by which the whole shop can be filtered, group by group; then those by which it is. */
+/** Dialog in which the shopper chooses the tags that filter the whole shop. After saving, it shows the chosen tags. */
 @Component({
   selector: 'qv-permanent-view-filters',
   imports: [FILTERS, LoadFailed, ProductTagPipe, QvDialog, QvIcon, ScrolledToEnd],
@@ -36,7 +36,7 @@ export class PermanentViewFiltersCtrl {
 
   readonly source = input.required<PagedGroups>();
   protected groups: FilterGroup[] = [];
-  /** The shopper's ticks, which change nothing until they are saved. */
+  /** The tags that the shopper has ticked. They have no effect until they are saved. */
   protected readonly selectedProductTags = new Set(this.filters.productTags);
   protected saved = false;
   protected readMoreLegal = false;
@@ -47,7 +47,7 @@ export class PermanentViewFiltersCtrl {
     return retailer?.permanentViewFiltersTexts?.[language.id];
   }
 
-  /** What the shop is filtered by, the most important first. */
+  /** The tags that filter the whole shop, sorted by priority. */
   protected get filteredBy(): ProductTag[] {
     return this.filters.productTags
       .flatMap(id => this.tags.productTag(id) ?? [])

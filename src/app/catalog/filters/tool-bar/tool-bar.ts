@@ -8,7 +8,7 @@ import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
 import type { FilterPanel } from './filter-panel/filter-panel';
 
-/** A field by which a list can be sorted, up or down. */
+/** A field that a list can be sorted by, in ascending or descending order. */
 export interface SorterItem {
   name: string;
   title: string;
@@ -18,7 +18,7 @@ const REPORT_MS = 100;
 const NONE: readonly SideFilter[] = [];
 
 /**
- * The head of a list's screen: its title, a picture, and what narrows and sorts the list.
+ * The top of a list's screen: its title, a picture, and buttons to filter and sort the list.
  *
  *     <tool-bar [filters]="filters" (filtersChange)="reload()"><h1>Fruit</h1></tool-bar>
  */
@@ -34,21 +34,27 @@ export class ToolBar {
   private readonly permanent = inject(PermanentFilters);
 
   readonly backgroundImage = input<string>();
-  /** A screen that gives any list, even an empty one, has room for the tools from the first paint on. */
+  /**
+   * If a screen sets this, even to an empty array, the row of buttons is shown. So it has its place before the filters
+   * are known.
+   */
   readonly filters = input(NONE, { transform: (filters: readonly SideFilter[] | undefined) => filters ?? NONE });
-  /** Changes made within 100 ms of each other are one. */
+  /** Emitted once for several changes if each follows the one before within 100 ms. */
   readonly filtersChange = output();
   readonly sorterItems = input<readonly SorterItem[]>([]);
   readonly sortBy = model<Sorter>({});
-  /** A search within the list, which the panel offers to a screen that asks for it; it starts with this text. */
+  /**
+   * The first text of the search within the list. The filter dialog offers this search only if the screen sets this
+   * input.
+   */
   readonly searchText = input<string>();
   readonly searchProducts = output<string>();
-  /** How much the list holds as it is narrowed now, once that is known. */
+  /** The number of entries of the filtered list. Undefined until it is known. */
   readonly total = input<number>();
 
   protected readonly none = NONE;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
-  /** The picture is much wider than high. */
+  /** Whether the picture is at least twice as wide as high. */
   protected isPoster = false;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -60,12 +66,12 @@ export class ToolBar {
     return this.filters().reduce((sum, { selected }) => sum + selected.length, 0);
   }
 
-  /** The chosen one. */
+  /** The field that the shopper has chosen to sort by. */
   protected get sorter(): SorterItem | undefined {
     return this.sorterItems().find(({ name }) => name === this.sortBy().name);
   }
 
-  /** The selected values, as far as their names are known. */
+  /** The selected values of all filters, except those whose names aren't loaded yet. */
   protected get chips(): { filter: SideFilter; item: FilterItem }[] {
     return this.filters().flatMap(filter =>
       filter.selected.flatMap(id => {
@@ -75,7 +81,7 @@ export class ToolBar {
     );
   }
 
-  /** How much there is to choose from. */
+  /** How many filter values and sort fields there are to choose from. */
   protected get toolLength(): number {
     return this.filters().reduce((sum, { items }) => sum + items.length, this.sorterItems().length);
   }
@@ -91,18 +97,18 @@ export class ToolBar {
     this.report();
   }
 
-  /** All of them when none is named. What is locked stays. */
+  /** Clears the selection of these filters, or by default of all. Locked values stay selected. */
   clearFilters(filters = this.filters()): void {
     for (const filter of filters) filter.selected = filter.selected.filter(id => filter.isLocked?.(id));
     this.report();
   }
 
-  /** Whether the whole shop is filtered by it. */
+  /** Whether this value filters the whole shop. */
   isPinned({ isPermanent }: SideFilter, { value }: FilterItem): boolean {
     return !!isPermanent && this.permanent.hasProductTagFilter(value);
   }
 
-  /** Brings the list's beginning into sight again, right below the tools. */
+  /** If the shopper has scrolled down, scrolls back to the beginning of the list, right below the row of buttons. */
   scrollToList(): void {
     const main = document.getElementById('main');
     if (!main) return;

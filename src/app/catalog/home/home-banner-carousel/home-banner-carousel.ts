@@ -4,7 +4,7 @@ import { translate } from '../../../frame/filters/translate';
 import { HomeBanner } from './home-banner';
 import { isMotionUnwanted, mayTurn } from '../../../frame/motion';
 
-/** The retailer's banners on the home screen. They take turns, and are swiped. */
+/** The retailer's banners on the home screen. They change by themselves, and the shopper can swipe through them. */
 @Component({
   selector: 'qv-home-banner-carousel',
   imports: [HomeBanner],
@@ -15,7 +15,7 @@ export class HomeBannerCarousel {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
   readonly banners = input.required<readonly Banner[]>();
-  /** Milliseconds for each. */
+  /** How long each banner is shown, in milliseconds. */
   readonly interval = input.required<number>();
 
   protected current = 0;
@@ -37,16 +37,19 @@ export class HomeBannerCarousel {
     const strip = this.strip().nativeElement;
     const startOf = (element: Element) => element.getBoundingClientRect().left;
     const left = startOf(strip.children[index]) - startOf(strip);
-    // Not into view: the shopper may have scrolled past them all. Nor by a distance, which stops at the next banner.
+    // `scrollIntoView` would also scroll the screen back to the banners, and `scrollBy` would stop at the next banner.
     strip.scrollTo({ left: strip.scrollLeft + left, behavior: 'instant' });
     if (isMotionUnwanted()) return;
-    // The banners slide in from where they were. Unlike a smooth scroll, that doesn't busy the page at every frame.
+    // Lets the banners slide in from their old places. A smooth scroll would keep the page busy in every frame.
     for (const banner of strip.querySelectorAll('home-banner')) {
       banner.animate({ translate: [`${left}px`, '0px'] }, { duration: 200, easing: 'ease-out' });
     }
   }
 
-  /** The next one comes when this one's time is over, counted anew from whatever the shopper does. */
+  /**
+   * Shows the next banner after the interval. The interval starts anew whenever the shopper touches or scrolls the
+   * banners.
+   */
   protected play(): void {
     clearTimeout(this.timer);
     this.zone.runOutsideAngular(() => {
@@ -59,7 +62,7 @@ export class HomeBannerCarousel {
 
   private notice(): void {
     const { scrollLeft, clientWidth } = this.strip().nativeElement;
-    // The shopper has just left the screen.
+    // The banners have no width if the shopper has just left the screen.
     if (!clientWidth) return;
     const index = Math.round(Math.abs(scrollLeft) / clientWidth);
     if (index !== this.current) this.zone.run(() => (this.current = index));

@@ -18,12 +18,15 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
-/** After an answer that didn't come: who doesn't see the order believes that there is none, and orders again. */
+/**
+ * Delay before a request that got no response is repeated. Shoppers who don't see their order may think that there is
+ * none, and order again.
+ */
 const ASK_AGAIN_AFTER = 5000;
-/** The shopper has closed the message, until the app opens again. */
+/** Whether the shopper has closed the message. It stays closed until the page reloads. */
 let isClosed = false;
 
-/** What the home screen says first: the shopper's open order and the retailer's message, in turn. */
+/** The box at the top of the home screen. It alternates between the shopper's open order and the retailer's message. */
 @Component({
   selector: 'home-page-bubble',
   imports: [IconButton, MessageText, OpenOrder],
@@ -39,12 +42,12 @@ export class HomePageBubble {
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
 
-  /** For the shopper's order, so that nothing moves when it comes. */
+  /** Whether a placeholder reserves the order's place until it is loaded, so that nothing moves then. */
   protected isWaiting = false;
   protected readonly hadOrder = this.orders.hadOpenOrder;
   protected hasOrder = false;
   protected hpMessages: Record<number, Message> = {};
-  /** 0 the order, 1 the message. */
+  /** What is visible if there are both: 0 is the order, 1 the message. */
   protected currentNum = 0;
   private timer?: ReturnType<typeof setTimeout>;
   private timesAsked = 0;
@@ -64,7 +67,7 @@ export class HomePageBubble {
     events.on('logout', lose, destroyRef);
     events.on('orders.cancelOrder', lose, destroyRef);
     events.on('editOrder.polling', order => isOrderOpen(order) || lose(), destroyRef);
-    // Another device may have ordered meanwhile. The order that shows asks by itself.
+    // Another device may have placed an order meanwhile. An order that is already shown updates itself.
     whenBack(() => this.hasOrder || refresh());
     destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
@@ -77,13 +80,13 @@ export class HomePageBubble {
     return this.hpMessages[this.config.language.id];
   }
 
-  /** What the message says, line by line, until its markup can be shown. */
+  /** The message's text without its markup. Shown until the code for the markup is loaded. */
   protected get words(): string | null {
     const lines = (this.message?.text ?? '').replace(/\s+/g, ' ').replace(/<br\b|<\/(p|div|li|h\d)>/gi, '\n$&');
     return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
   }
 
-  /** The shopper's order is here, or on its way as far as can be told. */
+  /** Whether an open order is shown, or is still loading but likely, because there was one the last time. */
   get showsOrder(): boolean {
     return this.hasOrder || (this.isWaiting && this.hadOrder);
   }
@@ -92,7 +95,9 @@ export class HomePageBubble {
     return this.hasOrder || (!!this.message && !isClosed);
   }
 
-  /** With two pages, forward and back are the same step. */
+  /**
+   * Switches between the order and the message. "Previous" and "Next" do the same, because there are only these two.
+   */
   protected flip(): void {
     this.currentNum = 1 - this.currentNum;
     this.restart();
@@ -114,13 +119,13 @@ export class HomePageBubble {
   private async refresh(keepsRoom = this.isWaiting): Promise<void> {
     clearTimeout(this.nextTry);
     const time = ++this.timesAsked;
-    // What is asked later may be answered sooner.
+    // Whether the response is out of date: a newer request has been sent, or the shopper has left the screen.
     const isOld = () => this.destroyRef.destroyed || time !== this.timesAsked;
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     quietly(asked);
     this.isWaiting = keepsRoom && !!asked && !this.showBubble;
     try {
-      // At once where that can be, as the screen below it would move.
+      // Doesn't wait if the settings are cached, because a message that appears later moves everything below it.
       const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
       const messages = retailer.homePageMessages ?? [];
       this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));

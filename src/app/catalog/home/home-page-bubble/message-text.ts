@@ -1,7 +1,10 @@
 import { Component, input } from '@angular/core';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 
-/** The text of the retailer's message. It may have markup, and what cleans that would weigh 3 KB of the first load. */
+/**
+ * The text of the retailer's message. Loaded after the home screen, because the code that makes its markup safe is
+ * large (3 KB).
+ */
 @Component({
   selector: 'message-text',
   imports: [TrustHtmlPipe],

@@ -11,7 +11,7 @@ import { ORDER_STATUS_STAGES } from '../../../orders/enums';
 
 const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
 
-/** The shopper's open order on the home screen: when it comes, what it is at, and the way to change it. */
+/** The shopper's open order on the home screen: when it comes, its status, and the buttons to edit it. */
 @Component({
   selector: 'open-order',
   imports: [QvIcon, TranslatePipe, WrittenPipe],
@@ -33,7 +33,10 @@ export class OpenOrder {
     return this.widget.order?.deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
   }
 
-  /** The law leaves the end open: only the start is promised. */
+  /**
+   * Whether to show only when the slot begins, and that the wait won't exceed two hours. Some retailers have to do so
+   * by law.
+   */
   protected get isTwoHourLaw(): boolean {
     return !!this.config.retailer?.twoHourLaw && this.widget.order?.branchDeliveryTypeId === DELIVERY;
   }
@@ -56,7 +59,11 @@ export class OpenOrder {
     ];
   }
 
-  /** Where express delivery is offered, every other order can be edited either way. */
+  /**
+   * Whether to show a button to edit the order: the ordinary one, or with `isPremium` the one below "Forgot
+   * Something?". If the retailer offers express delivery, all orders get both buttons, except express deliveries, which
+   * get none.
+   */
   protected canEdit(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;

@@ -3,10 +3,12 @@ import type { HomePagePicture } from '../../../frame/config/types';
 import { attach } from './play';
 import { isMotionUnwanted } from '../../../frame/motion';
 
-/** Its first picture may come later than it says that it plays. */
+/** The first picture may appear this long after the video's `play` event. */
 const FIRST_PICTURE_MS = 200;
 
-/** The retailer's silent video. It plays while it is seen, and until then nothing of it is fetched but its still. */
+/**
+ * The retailer's video, which plays without sound while it is visible. Until then, only its still picture is loaded.
+ */
 @Component({
   selector: 'home-video',
   template: `
@@ -55,14 +57,14 @@ export class HomeVideo {
       await (this.attached ??= this.attach(element));
       if (this.isSeen && !this.failed) await element.play();
     } catch {
-      // Some phones play nothing by themselves to save power: the still remains.
+      // Some phones don't let videos start by themselves, to save power. The still picture remains.
     }
   }
 
   private async attach(element: HTMLVideoElement): Promise<void> {
     try {
       const detach = await attach(element, this.video().url, () => this.fail());
-      // The player may come after the shopper has left.
+      // The shopper may have left the screen while the player was loading.
       if (this.destroyRef.destroyed) detach();
       else this.destroyRef.onDestroy(detach);
     } catch {
@@ -78,7 +80,7 @@ export class HomeVideo {
   }
 }
 
-/** By those who want things to stand still, or pay for what they fetch. */
+/** Whether the video shouldn't play, because the shopper wants less motion, or wants to save data. */
 function isUnwanted(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean } };
   return !!connection?.saveData || isMotionUnwanted();

@@ -2,10 +2,16 @@ import { insist } from '../../../frame/later';
 
 const HLS = 'application/vnd.apple.mpegurl';
 
-/** The shops' video server has each video in several forms; this is the one that browsers play. */
+/**
+ * The retailers' video server offers each video in several formats. Returns the URL of the format that browsers can
+ * play. URLs of other servers stay as they are.
+ */
 const streamOf = (url: string): string => url.replace(/(\.isml?\/manifest)(\(.*\))?(?=$|\?)/i, '$1(format=m3u8-aapl)');
 
-/** Gives the element that video; the answered function takes it away again. Whoever can't play it by itself is helped. */
+/**
+ * Loads the video into the element, and returns a function that removes it again. Browsers that can't play a stream by
+ * themselves get the player hls.js.
+ */
 export async function attach(element: HTMLVideoElement, url: string, failed: () => void): Promise<() => void> {
   const source = streamOf(url);
   const isStream = /m3u8/i.test(source);

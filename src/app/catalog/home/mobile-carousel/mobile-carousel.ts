@@ -4,10 +4,10 @@ import { name } from '../../../frame/filters/name';
 import { Links } from '../../../frame/routing/links';
 import type { HomePageComponent } from '../home-component';
 
-/** More than these don't fit beside each other and scroll. */
+/** The greatest number of shortcuts that fit side by side. A row with more of them scrolls. */
 const MIN_SHORT_CUTS_DISPLAY = 4;
 
-/** The home screen's rows of shortcuts: those above the banners, or the others. */
+/** The home screen's rows of shortcuts: with `qvShowTop` those above the banners, otherwise the others. */
 @Component({
   selector: 'qv-mobile-carousel',
   templateUrl: './mobile-carousel.html',

@@ -21,7 +21,7 @@ interface Page {
   href: string;
 }
 
-/** Every page of the shop that is there for this shopper, and all categories. */
+/** Links to all screens that are available to this shopper, and to all categories. */
 @Component({
   selector: 'qv-sitemap',
   imports: [AnchorUISref, FILTERS, PageTitle, UISref],
@@ -87,7 +87,7 @@ export class SitemapCtrl {
     return [...shown, ...this.customPages];
   }
 
-  /** The retailer's own. */
+  /** The retailer's own links and web pages. */
   private get customPages(): Page[] {
     const { toolbar = [], publishedWebPages = [] } = this.config.retailer!;
     return [

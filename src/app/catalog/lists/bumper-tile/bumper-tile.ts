@@ -10,7 +10,7 @@ import { QvOutOfView } from '../../../frame/widgets/out-of-view';
 import { Ribbon } from '../../../frame/widgets/ribbon';
 import type { Bumper } from '../../../product/bumper';
 
-/** A recipe, video or banner among the products of a list, as high as they are. */
+/** A recipe, video or banner between the products of a list, as high as their tiles. */
 @Component({
   selector: 'qv-bumper-tile',
   imports: [FILTERS, QvIframe, QvOutOfView, Ribbon],

@@ -5,7 +5,7 @@ import { NoResultsMessage } from '../no-results-message';
 import { ScrolledToEnd } from '../scrolled-to-end';
 import type { ToolBar } from '../../filters/tool-bar/tool-bar';
 
-/** A list that comes page by page. */
+/** A list that is loaded page by page. */
 interface Paged {
   readonly items: readonly unknown[];
   readonly loading: boolean;
@@ -14,7 +14,10 @@ interface Paged {
   more(): unknown;
 }
 
-/** What follows such a list: it fetches the next page in time, or says why there is none. */
+/**
+ * The end of a list that is loaded page by page. Loads the next page before the shopper gets there. Shows a message if
+ * the list is empty or a request has failed.
+ */
 @Component({
   selector: 'pages-end',
   imports: [FILTERS, LoadFailed, NoResultsMessage, ScrolledToEnd],
@@ -23,8 +26,8 @@ interface Paged {
 })
 export class PagesEnd {
   readonly pages = input.required<Paged>();
-  /** Says that the list is empty, unless its screen does. */
+  /** The message if the list is empty. Not needed if the screen shows its own message. */
   readonly nothing = input<string>();
-  /** Offers to clear the filters when they leave nothing. */
+  /** If the filters of this tool bar leave the list empty, the message offers to clear them. */
   readonly toolBar = input<ToolBar>();
 }

@@ -18,7 +18,10 @@ interface Group {
   products: Product[];
 }
 
-/** Products as tiles: side by side, in one row, or by family. However many there are, only those near the screen exist. */
+/**
+ * Shows products as tiles: side by side, in one row that scrolls, or grouped by family. Except in the row, only the
+ * tiles near the screen are drawn.
+ */
 @Component({
   selector: 'product-list',
   imports: [BumperTile, FILTERS, NearTiles, NgTemplateOutlet, QvProductTile],
@@ -33,27 +36,27 @@ export class ProductList implements DoCheck {
   readonly products = input.required<ListEntry[]>();
   /** Shows placeholders until there are products. */
   readonly isLoading = input(false);
-  /** Under the headings of their families, without pictures. */
+  /** Groups the products below the headings of their families, without pictures. */
   readonly byFamily = input(false);
   readonly limitTo = input<number>();
   readonly mode = input<'landscape'>();
   readonly categoryType = input<CategoriesType>();
-  /** Of these tags the tiles rather show the icon. */
+  /** If a product has several tags, its tile shows the icon of one of these. */
   readonly boostProductTags = input<readonly number[]>();
   readonly isSpecialsDialog = input(false);
-  /** The products are out of stock, and each has replacements. */
+  /** Whether the list shows products that are out of stock in the dialog that offers replacements for them. */
   readonly isFromRecommendationPopup = input(false);
-  /** What analytics calls the list. */
+  /** The list's name in analytics. */
   readonly source = input<string>();
 
   protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
   protected readonly isBumper = isBumper;
   protected readonly productsContext = inject(Products).productsEditContext();
-  /** Of a list by family, in the order in which the families first come. */
+  /** The groups of a list by family, in the order in which the families first appear in it. */
   protected groups: Group[] = [];
   private seen?: { list: ListEntry[]; length: number };
 
-  /** Screens add to the list that they gave. */
+  /** Also compares the length, because screens add products to the array that they have passed. */
   ngDoCheck(): void {
     const list = this.products();
     if (this.seen?.list === list && this.seen.length === list.length) return;

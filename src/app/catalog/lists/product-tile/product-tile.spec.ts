@@ -6,10 +6,10 @@ import { ProductsEditContext } from '../products';
 import { QvProductTile } from './product-tile';
 
 it.each([
-  ['a special, with what it cost before', true, true, '8.00 10.00'],
-  ['a special alone', true, false, '8.00'],
-  ['a product', false, false, '8.00 10.00'],
-])('a tile shows the price of %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
+  ['the special’s price and the original price if the retailer wants both', true, true, '8.00 10.00'],
+  ['only the special’s price if the retailer hides the original price', true, false, '8.00'],
+  ['the sale price and the regular price of a product without a special', false, false, '8.00 10.00'],
+])('a tile shows %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   const settings = { isNewPromotionDesignEnabled: true, isShowOriginalPrice };
   const { cart } = createCart({

@@ -21,7 +21,9 @@ import { SpecialTerms } from '../../specials/special-terms';
 import { specialName } from '../../../product/special-texts';
 import { isShowOutOfStock } from '../../../cart/stock';
 
-/** A product in a list. It is as high as `--tile-height` and has no state of its own. */
+/**
+ * The tile of a product in a list. Its height is `--tile-height`. Whether its stepper is open is stored in the product.
+ */
 @Component({
   selector: 'qv-product-tile',
   imports: [FILTERS, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
@@ -41,47 +43,47 @@ export class QvProductTile implements OnInit {
   protected readonly config = inject(Config);
 
   readonly product = input.required<Product>();
-  /** What the tiles of the list do together. */
+  /** Shared by all tiles of the list. */
   readonly productsContext = input.required<ProductsEditContext>();
-  /** What analytics calls the list, and the tile's place in it. */
+  /** The list's name in analytics, and the tile's index in the list. */
   readonly source = input<string>();
   readonly itemPosition = input<number>();
-  /** Of the home screen's component that holds the list. */
+  /** Index and type of the home screen's component that contains the list. */
   readonly componentPosition = input<number>();
   readonly componentType = input<number>();
   readonly categoryType = input<CategoriesType>();
-  /** Of these tags the tile rather shows the icon. */
+  /** If the product has several tags, the tile shows the icon of one of these. */
   readonly boostProductTags = input<readonly number[]>();
-  /** In a menu's groups, tiles have no picture. */
+  /** Whether the tile is in a group of a menu, where tiles have no picture. */
   readonly isGrouped = input(false);
   readonly isSpecialsDialog = input(false);
-  /** The special whose only product this is: the tile shows its picture and name. */
+  /** A special that contains only this product. The tile shows the special's picture and name. */
   readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
-  /** False where something else adds the product. */
+  /** False if the tile has no buttons, because the product is added in another way. */
   readonly hasActions = input(true);
 
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly specialName = specialName;
-  /** Beside what a special makes of it. */
+  /** Whether the original price is shown beside that of a special. */
   protected readonly isOriginalShown = isShowOriginalPriceEnabled;
 
   ngOnInit(): void {
     const product = this.product();
     product.editState = false;
     if (this.special()?.isCase) product.isCaseMode = true;
-    // What costs the same by the case is sold by the case only.
+    // If a case costs the same as a unit, this also makes the tile sell the product by the case.
     this.isTwoModes = this.productsContext().isTwoModes(product);
   }
 
-  /** Sold by the unit and by the case. */
+  /** Whether the shopper can choose between the unit and the case. */
   protected isTwoModes = false;
 
   protected get isLarge(): boolean {
     return this.categoryType() === CATEGORIES_TYPES.LARGE_ITEMS;
   }
 
-  /** On a card of the home screen, which is smaller than its large tiles. */
+  /** Whether this is one of the home screen's small tiles. */
   protected get isHome(): boolean {
     return this.componentType() !== undefined && !this.isLarge;
   }
@@ -95,13 +97,13 @@ export class QvProductTile implements OnInit {
     return isShowOutOfStock(this.product());
   }
 
-  /** Out of stock, and there is something else to take. */
+  /** Whether the product can't be added, because it is out of stock and there are replacements for it. */
   protected get isBlocked(): boolean {
     const { branch, _suggestions } = this.product();
     return !!branch?.isOutOfStock && !!_suggestions;
   }
 
-  /** As the shopper buys it now: singly or by the case. */
+  /** Whether there are specials for the product as it is sold at the moment: by the unit or by the case. */
   protected get hasSpecials(): boolean {
     const product = this.product();
     return !!specialsOf(product, product.isCaseMode).length;

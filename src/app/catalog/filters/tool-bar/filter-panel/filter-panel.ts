@@ -11,10 +11,10 @@ import { PermanentViewFiltersDialog } from '../../permanent-view-filters-dialog'
 import type { FilterItem, SideFilter } from '../../side-filter';
 import type { ToolBar } from '../tool-bar';
 
-/** How many values of a group show at first. */
+/** How many values of a group are visible at first. */
 const FEW = 3;
 
-/** What a list can be sorted and narrowed by. Every tap has its effect at once. */
+/** Dialog in which the shopper sorts and filters a list. Each tap changes the list at once. */
 @Component({
   selector: 'qv-filter-panel',
   imports: [FILTERS, FormsModule, QvDialog, QvIcon],
@@ -46,7 +46,7 @@ export class FilterPanel {
       .filter(({ items, notInclusive }) => items.length > (notInclusive ? 0 : 1));
   }
 
-  /** The search within the list needs a list that is narrowed already. */
+  /** Whether to offer a search within the list. This requires that the shopper has selected a filter. */
   protected get canSearch(): boolean {
     const { searchText, selectedFiltersLength } = this.toolBar();
     return (
@@ -54,7 +54,7 @@ export class FilterPanel {
     );
   }
 
-  /** A group opens in full when something in it is selected. */
+  /** Whether all values of the group are visible. At first, they are only if one of them is selected. */
   protected isOpen(filter: SideFilter): boolean {
     if (!this.showAll.has(filter)) this.showAll.set(filter, filter.selected.length > 0);
     return this.showAll.get(filter)!;
