@@ -1,4 +1,6 @@
-/** Opens or closes the explanation of a price's bottle deposit; only one is open, until the next tap. */
+/**
+ * Opens or closes the explanation of a price's bottle deposit. Only one is open at a time. A tap elsewhere closes it.
+ */
 export function showBottleDepositDisclaimer(event: Event, productId: number | string): void {
   event.preventDefault();
   event.stopPropagation();
@@ -9,9 +11,9 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
   document.addEventListener('click', closeElsewhere, { capture: true, once: true });
 }
 
-/** Its own button closes it by itself. */
+/** Closes the explanation, unless the shopper taps its own button, which does so itself. */
 function closeElsewhere({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
-  // A screen may show the product twice.
+  // The product and its explanation may be on the screen twice.
   for (const open of document.querySelectorAll('.bottle-deposit-disclaimer.active')) open.classList.remove('active');
 }

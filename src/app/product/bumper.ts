@@ -18,11 +18,11 @@ export interface Bumper {
   mobilePictureUrl?: string;
   bannerHtml?: string;
   events?: unknown;
-  /** The shopper started the video. */
+  /** Whether the shopper has started the video. */
   isPlaying?: boolean;
 }
 
-/** What stands in a list of products. */
+/** An entry in a list of products, which may also contain recipes, videos and banners. */
 export type ListEntry = Product | Bumper;
 
 export const isBumper = (entry: ListEntry): entry is Bumper => 'isBumper' in entry;

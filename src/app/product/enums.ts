@@ -1,11 +1,11 @@
-/** How a product is sold; a cart line's `soldBy` holds the name. */
+/** How a product is sold. The `soldBy` of a cart line is one of the names. */
 export const PRODUCT_DISPLAY = {
   WEIGHT: { id: 1, name: 'Weight' },
   UNIT: { id: 2, name: 'Unit' },
   WEIGHT_AND_UNIT: { id: 3, name: 'Weight and Unit' },
 } as const;
 
-/** Fixed product-tag ids. */
+/** Ids of product tags that are the same for all retailers. */
 export const PRODUCT_TAG_ID = { EXPRESS_DELIVERY: 1088, EBT_ELIGIBLE: 2560, EBT_CASH_ELIGIBLE: 5364 } as const;
 
 export const PRODUCT_TAG_TYPES = {
@@ -18,7 +18,7 @@ export const PRODUCT_TAG_TYPES = {
 } as const;
 export type ProductTagType = (typeof PRODUCT_TAG_TYPES)[keyof typeof PRODUCT_TAG_TYPES];
 
-/** Sell dates of a product tag. */
+/** How a product tag says on which days the product is sold. */
 export const TAG_DATE_CONFIGURATION_TYPE = { WEEK_DAYS: 1, DATE_RAGE: 2 } as const;
 
 export const CATEGORIES_TYPES = { INHERIT: 1, REGULAR: 2, MENU: 3, LARGE_ITEMS: 4 } as const;
@@ -50,7 +50,7 @@ export const SEARCH_SORT_BOOST_TYPES = {
 } as const;
 export type SearchSortBoostType = (typeof SEARCH_SORT_BOOST_TYPES)[keyof typeof SEARCH_SORT_BOOST_TYPES];
 
-/** Kashrut supervisions and their translation keys; no screen uses them so far. */
+/** Kashrut supervisions and their translation keys. No screen uses them yet. */
 export const SUPERVISION_TAGS: Readonly<Record<number, string>> = {
   1: 'Chametz',
   2: 'PassoverKosher',
@@ -75,10 +75,10 @@ export const IMAGE_TYPES = { IMAGE: 1, IMAGE360: 2 } as const;
 export const IMAGE_ZOOM_MODES = { NONE: 1, MAGNIFYING_GLASS: 2, ZOOM_CONTROLS: 3 } as const;
 export type ImageZoomMode = (typeof IMAGE_ZOOM_MODES)[keyof typeof IMAGE_ZOOM_MODES];
 
-/** The steps of zooming with controls. */
+/** How many times each step of the zoom buttons enlarges a picture. */
 export const ZOOM_CONTROLS_ZOOM_OPTIONS: readonly number[] = [1, 3, 6, 9];
 
-/** In what a special counts what is to be bought for it. */
+/** The unit in which a special says how much the shopper has to buy. */
 export const PURCHASE_TYPES = { UNITS: 1, AMOUNT: 2, MEASURE: 3 } as const;
 
 /** Remaining coupon values that aren't worth showing. */
@@ -100,7 +100,7 @@ export type HomePageCarouselDisplayType =
 
 export const BANNER_HEIGHT = { LARGE: 375, MEDIUM: 275, SMALL: 195 } as const;
 
-/** No screen uses them so far. */
+/** No screen uses them yet. */
 export const ADVERTISEMENT_AD_TYPE = {
   BANNER: 1,
   VIDEO: 2,
@@ -114,5 +114,5 @@ export const ADVERTISEMENT_GROUP_TYPE = { BANNERS: 1, PRODUCTS: 2, FILLERS: 3, P
 
 export const ADVERTISEMENT_CONVERSION_TYPE = { CHARGE: 2, ADD_TO_CART: 800 } as const;
 
-/** Where a retailer web page is linked. */
+/** The places in the app with links to the retailer's own pages. */
 export const WEB_PAGE_LOCATIONS = { HEADER: 1, FOOTER: 2 } as const;

@@ -24,7 +24,7 @@ const cases = { ...milk, branch: { ...branch, case: { price: 60, items: 6 } } };
 const apples = { isWeighable: true };
 const melon = { isWeighable: true, weight: 1.5 };
 
-it('shows prices with or without tax as the retailer does', () => {
+it('adds or subtracts the tax, as the retailer’s settings say', () => {
   const prices = () => [regularPrice(milk), salePrice(milk)].map(price => roundCurrency(price));
   expect(prices()).toEqual([11.7, 10]);
   use({ isRegularPriceWithTax: true, includeTaxInPrice: false });
@@ -33,7 +33,7 @@ it('shows prices with or without tax as the retailer does', () => {
   expect(prices()).toEqual([13.69, 11.7]);
 });
 
-it('prices cases, and leaves the deposit out where asked', () => {
+it('returns the price of a case, and subtracts the deposit if asked to', () => {
   expect(regularPrice(cases, true)).toBe(60);
   expect(regularPrice(cases, true, true)).toBeCloseTo(58.2);
   expect(regularPrice(milk, true, true)).toBeCloseTo(11.4);
@@ -50,23 +50,23 @@ it.each<[Parameters<typeof productWeight>, string]>([
   [[melon, false, undefined, 2, 'Weight'], '2 kg'],
   [[milk, false, undefined, 0], '0'],
   [[null], ''],
-])('weighs %j', (product, text) => expect(productWeight(...product)).toBe(text));
+])('formats the weight of %j', (product, text) => expect(productWeight(...product)).toBe(text));
 
 it.each<[Partial<CartLine>, string | number]>([
   [{ product: { id: 1 }, quantity: 2 }, 2],
   [{ product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
   [{ product: { id: 1, ...melon }, quantity: 2 }, 2],
   [{ product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
-])('says how much the line %j holds', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
+])('formats the quantity of the line %j', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
 
-it('names cases and units', () => {
+it('adds the case size to a product’s name, and returns its unit', () => {
   expect(productName(cases, true)).toBe('Milk - Case of 6');
   expect(productName(milk, true)).toBe('Milk - Case');
   expect(unitNames(apples)).toEqual({ 2: 'kg' });
   expect(unitNames(milk)).toEqual({ 2: 'ml' });
 });
 
-it('leaves out pictures that lists don’t show, unless asked for them', () => {
+it('leaves out "silent" pictures, unless asked for them', () => {
   const product = { image: { url: 'a', isSilent: true }, images: [{ url: 'b' }, { url: '' }] };
   expect(productImages(product)).toEqual([{ url: 'b' }]);
   expect(productImages(product, true)).toHaveLength(2);

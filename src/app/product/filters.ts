@@ -10,7 +10,7 @@ import { translate } from '../frame/filters/translate';
 
 type Displayed = Partial<Product> | null | undefined;
 
-/** Adds or takes off the tax where stored and shown prices differ in it. */
+/** Adds or subtracts the tax, if the retailer stores prices with tax and shows them without, or the other way round. */
 function withTax(price: number, { taxAmount }: ProductBranch): number {
   const { isRegularPriceWithTax, includeTaxInPrice } = display.retailer ?? {};
   const factor = 1 + (taxAmount ?? 0);
@@ -18,7 +18,7 @@ function withTax(price: number, { taxAmount }: ProductBranch): number {
   return !isRegularPriceWithTax && includeTaxInPrice === true ? price * factor : price;
 }
 
-/** A product's price without sales; `withoutLinked` leaves its deposit out. */
+/** Returns a product's price without sales. `withoutLinked` subtracts its deposit. */
 export function regularPrice(product: Displayed, isCase = false, withoutLinked = false): number {
   const branch = product?.branch;
   if (!branch) return 0;
@@ -27,25 +27,30 @@ export function regularPrice(product: Displayed, isCase = false, withoutLinked =
   return withTax(((pack ? pack.price : branch.regularPrice) ?? 0) - deposit, branch);
 }
 
-/** A product's price in a sale, if it has one. */
+/** Returns a product's price in a sale, if it has one. */
 export function salePrice(product: Displayed, isCase = false): number | undefined {
   const branch = product?.branch;
   const price = isCase ? branch?.caseSalePrice : branch?.salePrice;
   return branch && price != null ? withTax(price, branch) : undefined;
 }
 
-/** The names of the unit that a product's amount is given in, for `name`; `weighable` is that of weighable ones. */
+/**
+ * Returns the names of the unit in which a product's size is given. Pass them to `name`. `weighable` replaces the
+ * default unit of weighable products.
+ */
 export function unitNames(product: Displayed, weighable?: Names): Names {
   if (!product) return '';
   if (product.isWeighable) return weighable || display.defaultWeightUnitNames;
   return product.unitOfMeasure?.names || product.unitOfMeasure?.defaultName || '';
 }
 
-/** How a product is to be, as the shopper chose it, such as "Cut: sliced". */
+/** Returns the property that the shopper has chosen for a product, such as "Cut: sliced". */
 export const propertyText = (value?: ProductPropertyValue | null): string =>
   value?.names ? `${name(value.propertyNames, 'name')}${translate(':')} ${name(value.names, 'name')}` : '';
 
-/** The amount and unit of a product, such as "6×330 ml", or of `quantity` of it. */
+/**
+ * Returns the size of a product with its unit, such as "6×330 ml". With `quantity`, returns the size of this quantity.
+ */
 export function productWeight(
   product: Displayed,
   isCase = false,
@@ -65,7 +70,7 @@ export function productWeight(
 
 type Counted = Partial<Pick<CartLine, 'product' | 'quantity' | 'isCase' | 'isPseudo' | 'isProductOutOfStock'>>;
 
-/** How much of a product a line holds: a number, or an amount with its unit when it is weighed. */
+/** Returns a line's quantity: a number, or a text with the unit if the product is weighed. */
 export function cartLineQuantity(line: Counted, quantity?: number, soldBy?: string | false | null): number | string {
   const { product, isCase } = line;
   if (line.isProductOutOfStock) return 0;
@@ -75,7 +80,7 @@ export function cartLineQuantity(line: Counted, quantity?: number, soldBy?: stri
   return counted ? amount : productWeight(product, isCase, undefined, amount, soldBy);
 }
 
-/** A product's name in the current language; a case says so, with its size. */
+/** Returns a product's name in the current language. For a case, adds the word "Case" and the size. */
 export function productName(product: Displayed, isCase = false, field = 'short'): string {
   const text = name(product?.names, field);
   if (!isCase) return text;
@@ -86,11 +91,11 @@ export function productName(product: Displayed, isCase = false, field = 'short')
 const shown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
   !!image?.url && (silent || !image.isSilent);
 
-/** The address of a product's main picture; `silent` takes one that lists leave out, too. */
+/** Returns the URL of a product's main picture. `silent` also allows a picture that lists don't show. */
 export const productImage = (product: Displayed, size?: ImageSize, silent = false): string =>
   image(shown(product?.image, silent) ? product?.image?.url : '', size);
 
-/** A product's pictures, the main one first. */
+/** Returns a product's pictures, the main one first. */
 export const productImages = (product: Displayed, silent = false): ProductImage[] =>
   [product?.image, ...(product?.images ?? [])].filter(each => shown(each, silent));
 
@@ -134,7 +139,7 @@ export class ProductImagesPipe implements PipeTransform {
   readonly transform = productImages;
 }
 
-/** Those that show a product, for a component's `imports` beside the `FILTERS` that show anything. */
+/** The pipes for data of products, for a component's `imports`. `FILTERS` contains those for other data. */
 export const PRODUCT_FILTERS = [
   RegularPricePipe,
   SalePricePipe,

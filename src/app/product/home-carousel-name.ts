@@ -7,7 +7,10 @@ const NAMES: Record<number, string> = {
   [QV_HOME_PAGE_COMPONENT_TYPES.LINKS_CAROUSEL]: 'links-products',
 };
 
-/** Where a product was added, as analytics calls it. A home carousel is told by its kind and place. */
+/**
+ * Returns the name of the list from which a product was added, for analytics. For a carousel on the home screen, the
+ * name contains its type and position.
+ */
 export function extractHomeCarouselName(source?: string, type?: number, position?: number): string {
   if (!source) return 'Not Set Yet';
   if (source !== 'home-page-carousel' || !Number.isFinite(type) || !Number.isFinite(position)) return source;

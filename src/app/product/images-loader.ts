@@ -2,10 +2,10 @@ import { Injectable } from '@angular/core';
 
 const MOST = 100;
 
-/** Loads pictures ahead of being shown, each once among the last hundred. */
+/** Loads pictures before they are shown. Remembers the last hundred, so that it doesn't load them twice. */
 @Injectable({ providedIn: 'root' })
 export class QvImagesLoader {
-  /** Newest last; settles with whether the picture could be had. */
+  /** The newest picture is the last entry. Each promise resolves with whether the picture was loaded. */
   private readonly pictures = new Map<string, Promise<boolean>>();
 
   load(url: string): Promise<boolean> {
@@ -15,7 +15,7 @@ export class QvImagesLoader {
       loaded = new Promise(resolve => {
         picture.onload = () => resolve(true);
         picture.onerror = () => {
-          // The line may have been lost for a moment.
+          // Allows another try, because the network may have failed only for a moment.
           this.pictures.delete(url);
           resolve(false);
         };

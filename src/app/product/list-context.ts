@@ -1,6 +1,6 @@
 import type { Product } from './product';
 
-/** Where a product was opened from: the list that it stands in, and how analytics names it. */
+/** The list from which a product was opened, and its names for analytics. */
 export interface ListContext {
   source?: string;
   index?: number;
@@ -8,9 +8,9 @@ export interface ListContext {
   componentPosition?: number;
   searchTerm?: string;
   resultsCount?: number;
-  /** Its place among all products of the list; `index` may count from the last page's beginning. */
+  /** The product's position in the whole list. `index` may be its position in the last page that was loaded. */
   realIndex?: number;
-  /** The product after or before that place in the list, as far as that is loaded. */
+  /** These return the product after or before a position in the list, if it is loaded. */
   next?: (position: number) => Product | undefined;
   previous?: (position: number) => Product | undefined;
 }

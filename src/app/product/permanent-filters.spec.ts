@@ -16,7 +16,7 @@ function setUp(stored?: string) {
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-it('makes one of what changes within 100 ms, and stores it', async () => {
+it('stores changes, and reports those less than 100 ms apart together', async () => {
   const { filters, told } = setUp('{"1":[2560,1088]}');
   const done = [filters.addProductTagFilter(5), filters.removeProductTagFilter(5)];
   await vi.advanceTimersByTimeAsync(90);
@@ -30,14 +30,14 @@ it('makes one of what changes within 100 ms, and stores it', async () => {
   expect(localStorage.getItem(KEY)).toBe('{"1":[1088]}');
 });
 
-it('says nothing of a change that changes nothing', async () => {
+it('notifies no listener if an added tag was already there', async () => {
   const { filters, told } = setUp('{"1":[7]}');
   expect(await filters.addProductTagFilter(7)).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(told).toEqual([]);
 });
 
-it('tells the next change only when the listeners are done with the last one', async () => {
+it('reports a change only after the listeners have finished with the last one', async () => {
   const { filters, told } = setUp();
   let finish = () => undefined as void;
   filters.subscribe(() => new Promise<void>(resolve => (finish = resolve)));
@@ -52,7 +52,7 @@ it('tells the next change only when the listeners are done with the last one', a
   expect(told).toEqual([[1], [2]]);
 });
 
-it('fails with a listener that fails, and goes on', async () => {
+it('rejects if a listener fails, but still reports the next change', async () => {
   const { filters, told } = setUp();
   const off = filters.subscribe(() => {
     throw new Error('no');
@@ -67,13 +67,13 @@ it('fails with a listener that fails, and goes on', async () => {
 });
 
 it.each(['nonsense', '{"1":"x"}', 'null', '{"1":[3,"4",null]}'])(
-  'starts with what the device really kept: %s',
+  'ignores invalid values that are stored on the device: %s',
   text => {
     expect(setUp(text).filters.productTags).toEqual(text.includes('3') ? [3] : []);
   },
 );
 
-it('go with their shopper, and come back with nobody else', async () => {
+it('after a logout, the filters return only for the same shopper', async () => {
   const { filters } = setUp();
   const become = (uid?: number) => {
     localStorage.setItem('userLoginData', JSON.stringify({ uid }));
@@ -83,7 +83,7 @@ it('go with their shopper, and come back with nobody else', async () => {
   void filters.addProductTagFilter(7);
   expect(become(501)).toEqual([7]);
   expect(become()).toEqual([]);
-  // As who chooses an area does.
+  // Choosing an area does this.
   void filters.addProductTagsFilters([], true);
   expect(become(503)).toEqual([]);
   expect(become(501)).toEqual([7]);

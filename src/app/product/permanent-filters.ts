@@ -4,25 +4,30 @@ import { tryParseJson } from '../frame/json';
 import { nameOf, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
-/** Told the ids of the tags that changed; changes that follow wait until it has settled. */
+/** Called with the ids of the tags that were added or removed. Later changes wait until its promise has settled. */
 export type PermanentFiltersListener = (changed: number[]) => unknown;
 
 const KEY = 'zentaro-permanentFilters';
 const LOGIN_KEY = 'userLoginData';
-/** The kind of filter under which the device keeps them; there is no other. */
+/** The type of filter under which the tags are stored. There is no other type. */
 const PRODUCT_TAGS = 1;
 const QUIET_MS = 100;
 
-/** What the device keeps: the chosen ids, and who has chosen them, unless it was a guest. */
+/**
+ * The stored filters: the ids of the tags, and in `of` the id of the shopper who has chosen them. Guests have no id.
+ */
 interface Stored {
   [PRODUCT_TAGS]?: unknown;
   of?: number;
 }
 
-/** The product tags by which the shopper filters the whole shop. They stay on the device. */
+/** The product tags by which the shopper filters the whole shop. They are stored on the device. */
 @Injectable({ providedIn: 'root' })
 export class PermanentFilters {
-  /** In the order in which they were added. One list for good, that only this service changes. */
+  /**
+   * The ids of the tags, in the order in which they were added. This is always the same array, and only this service
+   * changes it.
+   */
   readonly productTags: readonly number[] = stored();
   private readonly listeners = new Set<PermanentFiltersListener>();
   private readonly changed = new Set<number>();
@@ -32,11 +37,12 @@ export class PermanentFilters {
   private tell = () => undefined as void;
 
   constructor() {
-    // All tabs show the same shop.
+    // Another tab has changed the filters or the login. This tab has to show the same shop.
     addEventListener('storage', ({ key }) => {
       if (key === nameOf(KEY) || key === LOGIN_KEY) quietly(this.showOnly(stored()));
     });
-    // They go with their shopper, and come back with them. What a guest has chosen goes along into their login.
+    // After a logout, the shopper's filters no longer apply. They apply again after their next login. The filters of a
+    // guest stay when the guest logs in.
     inject(Events).on('session.ended', () => quietly(this.set(stored())));
   }
 
@@ -44,7 +50,7 @@ export class PermanentFilters {
     return this.productTags.includes(id);
   }
 
-  /** As `removeProductTagFilter`, no screen uses it so far: they come and go by lists. */
+  /** No screen uses this or `removeProductTagFilter` yet. They all change several tags at once. */
   addProductTagFilter(id: number): Promise<unknown[]> {
     return this.addProductTagsFilters([id]);
   }
@@ -62,19 +68,19 @@ export class PermanentFilters {
     return this.set(this.productTags.filter(id => !ids.includes(id)));
   }
 
-  /** In this tab alone: the device keeps what the shopper has chosen. */
+  /** Changes the filters only in this tab. The stored ones stay as the shopper has chosen them. */
   showOnly(ids: readonly number[]): Promise<unknown[]> {
     return this.set([...ids], false);
   }
 
-  /** No screen uses it so far. */
+  /** No screen uses this yet. */
   clearProductTagsFilters(): Promise<unknown[]> {
     return this.set([]);
   }
 
-  /** Listens until the answered function is called or `until` is destroyed. */
+  /** Calls `listener` after each change, until the returned function is called or `until` is destroyed. */
   subscribe(listener: PermanentFiltersListener, until?: DestroyRef): () => void {
-    // A screen that had to wait for something may have been left meanwhile.
+    // The shopper may have left the screen before it subscribed.
     if (until?.destroyed) return () => undefined;
     this.listeners.add(listener);
     const off = () => void this.listeners.delete(listener);
@@ -82,9 +88,13 @@ export class PermanentFilters {
     return off;
   }
 
-  /** Changes of the same 100 ms are one. Answers what the listeners answer, or the first failure among them. */
+  /**
+   * Changes the filters and notifies the listeners. Changes that are less than 100 ms apart are reported together.
+   * Resolves with the results of the listeners, or rejects with the first failure.
+   */
   private set(ids: number[], isKept = true): Promise<unknown[]> {
-    // At once, and even unchanged: the app may be about to reload, or have emptied the storage.
+    // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because the
+    // storage may have been emptied.
     if (isKept && (ids.length || !isOthers())) {
       onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: shopper() } satisfies Stored));
     }
@@ -114,10 +124,12 @@ export class PermanentFilters {
 
 const read = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
 
-/** Who is logged in on the device. */
+/** Returns the id of the shopper who is logged in on this device. */
 const shopper = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
 
-/** They wait for who has chosen them. */
+/**
+ * Whether the stored filters belong to a shopper who isn't logged in. They stay stored for that shopper's next login.
+ */
 const isOthers = () => ![undefined, shopper()].includes(read().of);
 
 function stored(): number[] {

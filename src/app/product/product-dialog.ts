@@ -9,7 +9,7 @@ import type { Product } from './product';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The dialog of the product with that id opens. */
+    /** The dialog of the product with this id is about to open. */
     productPage: Product['id'];
   }
 }
@@ -21,13 +21,13 @@ export class ProductDialog {
   private readonly events = inject(Events);
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** `context` says where the product stood. */
+  /** `context` describes the list from which the product is opened. */
   async goToProductDialog(product: Product, context?: ListContext): Promise<unknown> {
     if (product.oosProduct) this.design.hide();
     if (context?.source) context = { ...context, source: carouselName(context) };
     product.itemsData = { ...product.itemsData, ...context };
     this.urlDialogs.saveData('catalogProduct', product);
-    // The way to the dialog takes a phone a while: first the tile shows that it was pressed.
+    // Waits until the tile shows that it was tapped, because opening the dialog takes a phone some time.
     await painted();
     const { id, productId: catalogProduct } = product;
     this.events.emit('productPage', id);

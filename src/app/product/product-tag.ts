@@ -1,16 +1,16 @@
 import { ByLanguage } from '../frame/config/settings';
 
-/** A mark that the retailer or the global catalogue puts on products. */
+/** A tag that the retailer or the global catalogue has given to products. */
 export interface ProductTag {
   id: number;
   languages: ByLanguage<{ displayName?: string; iconResourceUrl?: string; description?: string }>;
   priority?: number;
-  /** Another retailer's tag marks the products of a parent catalogue. */
+  /** The retailer to which the tag belongs. Products have the tags of another retailer in `parentProductTags`. */
   retailerId?: number;
   specialsCount?: number;
 }
 
-/** How a product carries a product tag. */
+/** Says that a product has a certain tag. */
 export interface ProductTagRelation {
   id: number;
   /** A value of `PRODUCT_TAG_TYPES`, or 9 for sell dates. */
@@ -19,7 +19,7 @@ export interface ProductTagRelation {
   isRetailerRelation?: boolean;
   isGS1Relation?: boolean;
   isGlobalRelation?: boolean;
-  /** The retailer excluded a global relation. */
+  /** Whether the retailer has removed a tag that the global catalogue gives to the product. */
   isExcluded?: boolean;
   showIconOnProductPageOnly?: boolean;
   /** A value of `TAG_DATE_CONFIGURATION_TYPE`. */

@@ -7,7 +7,7 @@ import { QvProductTags } from './product-tags';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-/** Tags with icons are those below 100. */
+/** Creates the service with a back end that knows all tags but 404. Only tags below 100 have an icon. */
 function setUp() {
   const asked: number[][] = [];
   const request = vi.fn(async ({ params: { id } }: { params: { id: number[] } }) => {
@@ -21,7 +21,7 @@ function setUp() {
 
 const relation = (id: number, rest: Partial<ProductTagRelation> = {}) => ({ id, typeId: 1, isActive: true, ...rest });
 
-it('fetches together what is asked for together, and each tag once', async () => {
+it('loads tags that are needed at the same time together, and each tag once', async () => {
   const { tags, asked } = setUp();
   const ids = Array.from({ length: 150 }, (_, id) => id + 1);
   const all = Promise.all([...ids, 404, 1].map(id => tags.getLocalProductTag(id)));
@@ -35,7 +35,7 @@ it('fetches together what is asked for together, and each tag once', async () =>
   expect(asked).toHaveLength(2);
 });
 
-it('asks again for what could not be had, but not at once', async () => {
+it('retries after a failed request, but only after a minute', async () => {
   const { tags, asked, request } = setUp();
   request.mockRejectedValueOnce(new Error('offline'));
   tags.productTag(1);
@@ -60,7 +60,7 @@ it.each([
     expected: undefined,
   },
   { has: 'its icon late', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
-])('a tile shows $has', async ({ relations, preferred, expected }) => {
+])('for a product with $has, a tile shows the tag $expected', async ({ relations, preferred, expected }) => {
   const { tags } = setUp();
   const one = product(1, {}, { productTagsData: relations });
   expect(tags.productMainTag(one, preferred)).toBeUndefined();
@@ -68,7 +68,7 @@ it.each([
   expect(tags.productMainTag(one, preferred)?.id).toBe(expected);
 });
 
-it('a tile’s tag that was lost comes later, and one that nobody knows keeps no clock ticking', async () => {
+it('retries a tile’s tag after a failed request, and runs no timer for an unknown tag', async () => {
   const { tags, request } = setUp();
   const [lost, unknown] = [3, 404].map(id => product(id, {}, { productTagsData: [relation(id)] }));
   tags.productMainTag(unknown);

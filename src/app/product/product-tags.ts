@@ -16,14 +16,14 @@ export interface ProductTagsQuery {
   isActive?: boolean;
 }
 
-/** What is known of the one tag that a product's tile shows. */
+/** The tag whose icon a product's tile shows, if one was found. */
 interface MainTag {
   tag?: ProductTag;
-  /** Then it is looked for once more. */
+  /** After this time, the tag is looked for again. */
   until: number;
 }
 
-/** The product tags, of which every one that was seen is kept. */
+/** Loads product tags and caches all of them. */
 @Injectable({ providedIn: 'root' })
 export class QvProductTags {
   private readonly api = inject(Api);
@@ -32,7 +32,7 @@ export class QvProductTags {
     return productTags;
   });
   private withinDays?: Promise<ProductTag | undefined>;
-  /** By product and preferred tags; nothing while it is being looked for. */
+  /** The tags of the tiles, by product and preferred tags. `tag` is undefined while it is being looked for. */
   private readonly mainTags = new Map<string, MainTag>();
 
   async getProductTags(
@@ -48,7 +48,7 @@ export class QvProductTags {
     return answer;
   }
 
-  /** The tag of products that are delivered within days, if there is one. */
+  /** Returns the tag of products that are delivered within some days, if there is one. */
   getDeliveryWithinDaysTag(): Promise<ProductTag | undefined> {
     const query = { from: 0, size: 1, productTagTypeId: PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS };
     return (this.withinDays ??= this.getProductTags(query, { fireAndForgot: true }).then(
@@ -61,12 +61,15 @@ export class QvProductTags {
     return this.cache.getLocalData(id);
   }
 
-  /** For templates: the tag as soon as it is here. */
+  /** Returns the tag if it is cached. Otherwise, begins to load it, so that a template finds it at a later check. */
   productTag(id: number): ProductTag | undefined {
     return this.cache.peek(id);
   }
 
-  /** For tiles: the one tag whose icon the product shows, a preferred one if it has any. */
+  /**
+   * Returns the tag whose icon the product's tile shows. This is one of the `preferred` tags if the product has any.
+   * Undefined while the tag is being loaded.
+   */
   productMainTag(product: Product, preferred: readonly number[] = []): ProductTag | undefined {
     const key = [product.id, ...preferred].join('-');
     let main = this.mainTags.get(key);
@@ -75,14 +78,18 @@ export class QvProductTags {
       this.mainTags.set(key, looked);
       void this.findMainTag(product, preferred).then(tag => {
         if (tag) looked.tag = tag;
-        // Without a timer for each product: some have a tag that nobody knows any more.
+        // Stores the time for the next try instead of starting a timer. Some products have tags that no longer exist,
+        // and would always keep a timer running.
         else if (tag === null) looked.until = Date.now() + RETRY_MS;
       });
     }
     return main.tag;
   }
 
-  /** Null when there may be one among those that can't be had at the moment. */
+  /**
+   * Returns the first tag that has an icon. If there is none, returns undefined, or null if some tags couldn't be
+   * loaded.
+   */
   private async findMainTag({ productTagsData = [] }: Product, preferred: readonly number[]) {
     const candidates = productTagsData.filter(
       relation =>

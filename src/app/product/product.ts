@@ -11,7 +11,7 @@ declare module '../frame/config/types' {
   }
 }
 
-/** Something per language, keyed by language id. */
+/** Values for each language, by its id. */
 export type PerLanguage<T> = Record<number | string, T>;
 
 export type SoldBy = (typeof PRODUCT_DISPLAY)['WEIGHT' | 'UNIT']['name'];
@@ -26,14 +26,14 @@ export interface ProductImage {
   url: string;
   /** A value of `IMAGE_TYPES`. */
   typeId?: number;
-  /** Frames of a 360-degree picture. */
+  /** Number of pictures from which a 360° picture is made. */
   imagesLength?: number;
   sort?: number;
   isDefault?: boolean;
   isSilent?: boolean;
 }
 
-/** What a property, or one of its values, is called: read the `name` field. */
+/** The names of a property or of one of its values. The text is in the field `name`. */
 export type PropertyNames = PerLanguage<{ name: string; description?: string }>;
 
 export interface ProductProperty {
@@ -42,7 +42,10 @@ export interface ProductProperty {
   values: ProductPropertyValue[];
 }
 
-/** What the shopper chose among a property's values, such as a cut or a size. */
+/**
+ * A value of a property, such as "sliced". If the shopper has chosen it, `propertyNames` contains the names of the
+ * property.
+ */
 export interface ProductPropertyValue {
   id: number;
   names?: PropertyNames;
@@ -64,18 +67,18 @@ export interface NutritionFact extends Measure {
   nutritionFact: { name: string };
 }
 
-/** A table: for each value its amount in every size. */
+/** A table of nutrition facts, with a column for each size and a row for each value. */
 export interface NutritionValues {
   sizes: { names?: PerLanguage<string> }[];
   values: { name?: string; names?: PerLanguage<string>; sizeValues: Measure[] }[];
 }
 
-/** What the chosen branch says of a product. */
+/** The data of a product that depend on the branch. */
 export interface ProductBranch {
   isActive?: boolean;
   isVisible?: boolean;
   isOutOfStock?: boolean;
-  /** Price of one unit, or of one weight unit when the product is weighable. */
+  /** Price of one unit, or of one weight unit if the product is weighable. */
   regularPrice?: number;
   salePrice?: number;
   caseSalePrice?: number;
@@ -83,9 +86,9 @@ export interface ProductBranch {
   packPrice?: number;
   packQuantity?: number;
   case?: { price?: number; items?: number; specials?: Special[] };
-  /** Untaxed amount tied to each unit, such as a deposit. */
+  /** Untaxed part of each unit's price, such as a deposit. */
   linkedProductPrice?: number;
-  /** Fractions: 0.17 is 17 %. */
+  /** As a fraction: 0.17 is 17 %. */
   taxAmount?: number;
   markupPercentage?: number;
   ageRestriction?: number;
@@ -96,9 +99,11 @@ export interface ProductBranch {
   specials?: Special[];
 }
 
-/** A product of the catalogue with the data of the chosen branch. Lists and cart lines share one object. */
+/** A product of the catalogue with the data of the chosen branch. A list and the cart may share one object. */
 export interface Product {
-  /** The retailer's id, base of the line key; the text itself for a free-text line. */
+  /**
+   * The retailer's id of the product, which is part of the keys of cart lines. For a free text, it is the text itself.
+   */
   id: number | string;
   /** The catalogue-wide id. */
   productId?: number;
@@ -122,7 +127,10 @@ export interface Product {
   productTagsData?: ProductTagRelation[];
 
   isWeighable?: boolean;
-  /** Of one unit, in the default weight unit. A weighable product without it is sold by weight only. */
+  /**
+   * Weight of one unit. That of a weighable product is in the default weight unit. A weighable product without it is
+   * sold only by weight.
+   */
   weight?: number;
   unitResolution?: number;
   /** An id of `PRODUCT_DISPLAY`. */
@@ -145,9 +153,9 @@ export interface Product {
   nutritionFacts?: NutritionFact[];
   nutritionValues?: NutritionValues;
   dimensions?: Partial<Record<'height' | 'depth' | 'width' | 'netWeight' | 'grossWeight', Measure>>;
-  /** Since when its data holds. */
+  /** The date since which the data are valid. */
   dataEffectiveTime?: string;
-  /** Who filled in its data. */
+  /** Id of the source from which the data come. */
   dataEnrichmentTypeId?: number;
   metaData?: {
     originCountries?: { names?: PerLanguage<string> }[];
@@ -163,24 +171,24 @@ export interface Product {
   promotionBanners?: Bumper[];
   branch?: ProductBranch;
 
-  // Set on the device.
+  // The app sets the following fields. The back end doesn't send them.
   soldBy?: SoldBy;
   singleLine?: CartLine;
   caseLine?: CartLine;
-  /** The shopper buys it by the case. */
+  /** Whether the product is added to the cart by the case. */
   isCaseMode?: boolean;
-  /** Its tile shows the stepper. */
+  /** Whether the product's tile shows the stepper. */
   editState?: boolean;
-  /** The list in which it was opened. */
+  /** The list from which the product was opened. */
   itemsData?: ListContext;
-  /** Offered in place of this product, which is out of stock. */
+  /** The replacements for this product, which is out of stock. */
   _suggestions?: Product[];
-  /** Those of them that the shopper was offered last. */
+  /** The replacements that the shopper was offered last. */
   offered?: Product[];
   showReplacementLabel?: boolean;
-  /** The product out of stock that this one would replace. */
+  /** The product that is out of stock and would be replaced by this one. */
   oosProduct?: Product;
-  /** How much of this one was wanted where something in its place was asked for, such as in a past order. */
+  /** How much of this product the shopper wanted when they asked for a replacement, for example in a past order. */
   wanted?: Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
   showOutOfStock?: boolean;
   indexPosition?: number;

@@ -12,7 +12,7 @@ const use = (retailer: object) =>
     retailer: { currencySymbol: '$', ...retailer },
   });
 
-it('weights are shown in small units where they go in small steps', () => {
+it('uses a small weight unit if the product is sold in small steps', () => {
   use({});
   const unit = (more: object, soldBy?: 'Unit' | 'Weight') =>
     getProductUnit(product(1, {}, { isWeighable: true, ...more }), soldBy)?.names.en[0];
@@ -22,7 +22,7 @@ it('weights are shown in small units where they go in small steps', () => {
   expect(unit({ weight: 0.3 }, 'Weight')).toBe('kg');
 });
 
-it('specials run between their times on the shop’s wall', () => {
+it('a special is valid between its start and its end, in local time', () => {
   vi.useFakeTimers({ now: new Date(2030, 0, 5, 12) });
   const special = (startDate: string, endDate: string) => ({
     specials: [{ id: 1, startDate, endDate, loyaltyClubsIds: [1] }],
@@ -33,7 +33,7 @@ it('specials run between their times on the shop’s wall', () => {
   vi.useRealTimers();
 });
 
-it('a special of one product rewards with the same product', () => {
+it('a single-item special is one in which the gift is the product itself', () => {
   const levels = (bought: number, given: number) => [
     { purchases: [{ products: [product(bought)] }], gifts: [{ products: [product(given)] }] },
   ];
@@ -42,7 +42,7 @@ it('a special of one product rewards with the same product', () => {
   expect(isSingleItemSpecial({ id: 1, levels: levels(1, 1) })).toBe(false);
 });
 
-it('says what points are worth', () => {
+it('replaces the placeholder in a text by the value of the points', () => {
   use({});
   expect(getCashbackLabel('Get ${2} back', 10)).toBe('Get $20.00 back');
   expect(getCashbackLabel('Get more', 10)).toBe('Get more');

@@ -3,7 +3,7 @@ import { currency } from '../frame/filters/currency';
 import { display } from '../frame/filters/display';
 import type { Special } from './special';
 
-/** A special's dates are times on the shop's wall, stored as if that were in Greenwich. */
+/** Converts a date of a special. The back end sends the local time of the shop as if it were UTC. */
 function wallClock(date: string): Date {
   const at = new Date(date);
   const day = [at.getUTCFullYear(), at.getUTCMonth(), at.getUTCDate()] as const;
@@ -16,18 +16,21 @@ function isRunning({ isCoupon, startDate, endDate }: Special): boolean {
   return !!startDate && !!endDate && wallClock(startDate) < now && now < wallClock(endDate);
 }
 
-/** The specials that hold now, of a product in its branch or of its case. */
+/** Returns the specials that are valid now. Pass a product's branch data, or the case in them. */
 export const filterProductSpecials = (from?: Pick<ProductBranch, 'specials'> | null): Special[] =>
   from?.specials?.filter(isRunning) ?? [];
 
-/** The specials of a product, or those of its case. */
+/** Returns all specials of a product, or those of its case. */
 export const specialsOf = ({ branch }: Pick<Product, 'branch'>, isCase?: boolean): Special[] =>
   (isCase ? branch?.case : branch)?.specials ?? [];
 
 export const productHasClubSpecial = (branch?: Pick<ProductBranch, 'specials'> | null): boolean =>
   filterProductSpecials(branch).some(({ loyaltyClubsIds }) => loyaltyClubsIds?.length);
 
-/** A special of one product that rewards with that same product, so that a product's tile can show it. */
+/**
+ * Whether the special is for one product, and gives the same product as a gift. Then that product's tile can show the
+ * special.
+ */
 export function isSingleItemSpecial({ item, levels }: Special): boolean {
   const { gifts = [], purchases = [] } = levels?.[0] ?? {};
   const isSame = (a: object, b: object) => JSON.stringify(a) === JSON.stringify(b);
@@ -43,6 +46,6 @@ export function isShowOriginalPriceEnabled(): boolean {
   return !!isNewPromotionDesignEnabled && !!isShowOriginalPrice;
 }
 
-/** The text with its "${2}" replaced by what that many points are worth: the number times the points, as a price. */
+/** Replaces a placeholder such as "${2}" by a price: its number, multiplied by the points. */
 export const getCashbackLabel = (text: string, points: number): string =>
   text.replace(/\$\{(.*)\}/s, (_, worth: string) => currency(Number(worth) * points));

@@ -8,22 +8,28 @@ import { getGroup } from './units/convert';
 import { QV_UNITS, Unit } from './units/table';
 import { PRODUCT_DISPLAY } from './enums';
 
-/** Sold by unit and by weight. */
+/** Whether the product is sold both by unit and by weight. */
 export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
   !!isWeighable && !!weight;
 
-/** Sold by weight only. */
+/** Whether the product is sold only by weight. */
 export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
   !!isWeighable && !weight;
 
-/** How many pieces are wanted of what was weighed once, and is sold by the piece alone by now. */
+/**
+ * Converts an old weight to pieces, for a product that is now sold only by the piece. Returns `units` if they are
+ * known. Otherwise, rounds the weight up.
+ */
 export const inPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
 
-/** The chosen way of selling, where a product can be sold both by unit and by weight. */
+/** Returns `soldBy` if the product is sold both by unit and by weight, otherwise false. */
 const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
   (isUnitsWeighable(product) && soldBy) || false;
 
-/** The unit in which a weighed quantity is shown, such as grams for small steps; none for what is counted. */
+/**
+ * Returns the unit in which a weighed quantity is shown, such as grams for small steps. Undefined if the product is
+ * counted.
+ */
 export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit | undefined {
   const mode = productSoldBy(product, soldBy);
   if (mode === 'Unit' || (!mode && !isWeightQuantity(product))) return undefined;
@@ -35,27 +41,27 @@ export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit |
   return units[Math.max((large < 0 ? units.length - 1 : large) - 1, 0)];
 }
 
-/** The name of the unit that a line counts; no screen needs it so far. */
+/** Returns the name of the unit in which a line is counted. No screen uses this yet. */
 export function getProductUnitWithoutSoldBy({ product, quantity }: Pick<CartLine, 'product' | 'quantity'>): string {
   const names = product.unitOfMeasure?.names;
   return names ? name(names) : translate('units', quantity);
 }
 
-/** Sold by the unit and by weight, as the shopper likes. */
+/** Whether the shopper can choose to buy the product by unit or by weight. */
 export const isSoldEitherWay = (product: Product): boolean =>
   !!display.retailer?.enableSwitchUnitWeight &&
   product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
   isUnitsWeighable(product);
 
-/** How lists that shoppers keep, which say only a number, count a product that is sold by unit and by weight. */
+/** Returns whether shopping lists count the product by unit or by weight. Their items contain only a number. */
 export const listedAs = ({ productDisplayModeId }: Pick<Product, 'productDisplayModeId'>): SoldBy =>
   productDisplayModeId === PRODUCT_DISPLAY.WEIGHT.id ? 'Weight' : 'Unit';
 
 type Amount = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
 
 /**
- * How much a line holds when its product is sold that way: eight tomatoes of 150 g are 1.2 kg, and 1.2 kg are eight
- * tomatoes. Only what is sold by unit and by weight changes.
+ * Converts a line's quantity to units or to weight: eight tomatoes of 150 g are 1.2 kg, and the other way round. The
+ * quantity stays the same if the product isn't sold in both ways.
  */
 export function amountAs(
   soldBy: SoldBy | null | undefined,
@@ -67,7 +73,7 @@ export function amountAs(
   return Math.max(Math.round(quantity / product.weight!), 1);
 }
 
-/** What so many pieces will weigh, about; nothing for what isn't sold by pieces and weighed. */
+/** Returns about how much this many pieces weigh. Empty if the product isn't sold by the piece and weighed. */
 export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;
   if (!isUnitsWeighable(product)) return '';

@@ -6,11 +6,11 @@ export interface SpecialPurchase {
   quantity?: number;
   products?: Product[];
   esProducts?: Product[];
-  /** What is missing, while something is there already. */
+  /** How much is still missing. Undefined if the cart contains nothing of it, or enough. */
   remainder?: number;
 }
 
-/** A promotion. A product's own specials carry a summary of it. */
+/** A promotion. The specials in a product's data contain only a summary of it. */
 export interface Special {
   id: number;
   description?: string;

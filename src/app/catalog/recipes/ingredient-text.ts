@@ -2,14 +2,14 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { name } from '../../frame/filters/name';
 import type { Ingredient } from './recipe';
 
-/** The unit of what is counted by itself, such as eggs. */
+/** Id of the unit for ingredients that are counted, such as eggs. Its name isn't shown. */
 const PIECES = 8;
 
-/** An ingredient as a cook writes it, such as "1 1/2 tsp sweet paprika". */
+/** Returns an ingredient with its quantity and unit, such as "1 1/2 tsp sweet paprika". */
 export function ingredientText(ingredient: Ingredient): string {
   const { wholeNumber, numerator, denominator, unitOfMeasureId, unitOfMeasureNames } = ingredient;
   const part = numerator && `${numerator}/${denominator}`;
-  // Both numbers keep their order between words that run from right to left.
+  // Isolates the two numbers, so that they keep their order in a right-to-left text.
   const amount = wholeNumber && part ? `\u2066${wholeNumber} ${part}\u2069` : wholeNumber || part;
   const unit = unitOfMeasureId === PIECES ? '' : name(unitOfMeasureNames);
   return [amount, unit, ingredient.name].filter(Boolean).join(' ');
@@ -20,7 +20,7 @@ export class IngredientTextPipe implements PipeTransform {
   readonly transform = ingredientText;
 }
 
-/** In the recipe's own order. */
+/** Sorts a recipe's ingredients or steps by their `sort` numbers. */
 @Pipe({ name: 'inOrder' })
 export class InOrderPipe implements PipeTransform {
   transform<T extends { sort?: number }>(entries: readonly T[] = []): T[] {

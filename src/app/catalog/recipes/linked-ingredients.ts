@@ -3,21 +3,22 @@ import { StateService, Transition, TransitionService } from '@uirouter/angular';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 
-/** Puts a recipe's ingredients into the cart when the link that opened the shop asks for them. */
+/** Adds a recipe's ingredients to the cart if the shop was opened with the URL parameter `addRecipeIngredients`. */
 export function addLinkedIngredients(): void {
   const [injector, state, transitions] = [inject(Injector), inject(StateService), inject(TransitionService)];
   const follow = async (recipeId?: string) => {
     if (recipeId == null) return;
     const { QvRecipeService } = await insist(() => import('./qv-recipe-service'));
     await injector.get(QvRecipeService).initRecipeListener(recipeId);
-    // Who had moved on meanwhile comes back to the link: a reload there mustn't add them again.
+    // If the shopper has opened another screen meanwhile, "back" can lead to the link's URL again. Removes the
+    // parameter there, too, because a reload would add the ingredients again.
     transitions.onSuccess({}, transition => {
       if (transition.params()['addRecipeIngredients'] == null) return;
       void state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
     });
   };
   const start = (transition: Transition) => {
-    // What fails has been said, and stays in the address.
+    // If this fails, the parameter stays in the URL, so that a reload tries again.
     quietly(follow(transition.params()['addRecipeIngredients']));
   };
   transitions.onSuccess({}, start, { invokeLimit: 1 });

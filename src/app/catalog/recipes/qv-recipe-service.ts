@@ -13,7 +13,7 @@ import { isRecipeId } from './recipe-by-address';
 
 const BRANCH = '/v2/retailers/:rid/branches/:bid';
 
-/** Reads recipes and puts what they take into the cart. */
+/** Loads recipes and adds their products to the cart. */
 @Injectable({ providedIn: 'root' })
 export class QvRecipeService {
   private readonly api = inject(Api);
@@ -21,7 +21,10 @@ export class QvRecipeService {
   private readonly events = inject(Events);
   private readonly state = inject(StateService);
 
-  /** The shop's recipe of that id, or the one that another site sent as a text; nothing when it is neither. */
+  /**
+   * Returns the shop's recipe if `value` is an id, or the recipe that another site has sent as JSON in `value`. Returns
+   * undefined if there is no such recipe.
+   */
   async parseRecipeFromQuery(value: string, options?: ApiOptions): Promise<Recipe | undefined> {
     if (isRecipeId(value)) {
       const url = `${BRANCH}/bumpers/recipes/${Number(value)}`;
@@ -48,10 +51,13 @@ export class QvRecipeService {
     }
   }
 
-  /** Splits the quantity as cooks write it, and gives each product the quantity in which it is sold. */
+  /**
+   * Splits the ingredient's quantity into a whole number and a fraction, such as 2 1/2. Also sets how much of each of
+   * its products goes into the cart.
+   */
   fixIngredientQuantity(ingredient: Ingredient): void {
     const { quantity = 0, conversionCount, products = [] } = ingredient;
-    // A third comes as 0.33.
+    // A recipe contains 0.33 for a third.
     const { n, d } = new Fraction(quantity).simplify(0.005);
     ingredient.wholeNumber = Number(n / d);
     const rest = Number(n % d);
@@ -62,7 +68,7 @@ export class QvRecipeService {
     }
   }
 
-  /** Adds to the product's line, or a line for it. */
+  /** Adds the quantity to the product's line in the cart, or adds a line if there is none. */
   async addIngredientProductToCart({ product, quantity = 1 }: IngredientProduct): Promise<void> {
     const { singleLine: line, soldBy } = this.cart.getProduct(product);
     if (line && !line.removed) {
@@ -71,7 +77,7 @@ export class QvRecipeService {
     } else await this.cart.addLine({ product, quantity, source: SOURCES.RECIPE }, soldBy);
   }
 
-  /** Adds the first product of each ingredient. */
+  /** Adds the first product of each of the recipe's ingredients to the cart. */
   async addIngredientsToCartByRecipeId(recipeId: string): Promise<void> {
     if (!isRecipeId(recipeId)) return;
     const recipe = await this.parseRecipeFromQuery(recipeId);
@@ -83,8 +89,9 @@ export class QvRecipeService {
   }
 
   /**
-   * A link asked for a recipe's ingredients. They wait for the cart's first answer, so that they join the cart that the
-   * shopper has; when they can't be had, the address still asks for them, and a reload tries again.
+   * Adds the ingredients that a link asks for. Waits for the cart's first response from the back end, so that they go
+   * into the shopper's existing cart. If the recipe can't be loaded, the parameter stays in the URL, and a reload tries
+   * again.
    */
   async initRecipeListener(recipeId: string): Promise<void> {
     if (recipeId && !this.cart.sendingSucceeded) await this.events.next('cart.update.complete');

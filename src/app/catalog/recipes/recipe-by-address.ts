@@ -10,11 +10,11 @@ import type { Recipe } from './recipe';
 
 export const isRecipeId = (text: string): boolean => /^\d+$/.test(text);
 
-/** Whether a text is the id of a recipe, or a whole recipe as another site sends one. */
+/** Whether the text is a recipe's id or JSON, which other sites use to send a whole recipe. */
 export const isValidRecipeQuery = (text: string): boolean =>
   isRecipeId(text) || typeof tryParseJson<unknown>(decoded(text), undefined) === 'object';
 
-/** The recipe that the address names or holds. */
+/** Returns the recipe whose id or JSON the URL contains. */
 export async function recipeByAddress({ paramName, paramValue }: UrlParam): Promise<Recipe> {
   const [design, injector, state] = [inject(MDesign), inject(Injector), inject(StateService)];
   const loading = inject(Loading);
@@ -28,7 +28,7 @@ export async function recipeByAddress({ paramName, paramValue }: UrlParam): Prom
   return recipe;
 }
 
-/** Some sites encode the text twice. */
+/** Decodes the text once more, because some sites encode it twice. */
 function decoded(text: string): string {
   if (!text.startsWith('%')) return text;
   try {

@@ -4,13 +4,18 @@ import type { Recipe } from './recipe';
 import { insist } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 
-/** Prints recipes and makes pictures of them. A recipe may come from outside: its texts are only ever shown as texts. */
+/**
+ * Prints recipes, and saves them as pictures. A recipe may come from another site, so its texts must never be used as
+ * HTML.
+ */
 @Injectable({ providedIn: 'root' })
 export class RecipePaper {
   private readonly app = inject(ApplicationRef);
   private readonly environmentInjector = inject(EnvironmentInjector);
 
-  /** In a small window of its own, which must open while the tap is being handled. */
+  /**
+   * Prints the recipe from a small window. Call this directly when the shopper taps, or the browser blocks the window.
+   */
   async print(recipe: Recipe): Promise<void> {
     const paper = window.open('', '', 'width=300,height=300');
     if (!paper) return;
@@ -24,12 +29,13 @@ export class RecipePaper {
     paper.print();
   }
 
-  /** Downloads it as a picture. */
+  /** Downloads the recipe as a picture. */
   async save(recipe: Recipe): Promise<void> {
     const { toPng } = await insist(() => import('html-to-image'));
     const href = await this.drawn(recipe, async page => {
       await Promise.all([...page.querySelectorAll('img')].map(embed));
-      // Safari has yet to decode the pictures when it first draws them, and leaves them out.
+      // Safari hasn't decoded the pictures when it first draws them, and leaves them out. The second drawing is
+      // complete.
       await toPng(page, { skipFonts: true });
       return toPng(page, { skipFonts: true });
     });
@@ -37,7 +43,7 @@ export class RecipePaper {
     link.click();
   }
 
-  /** Draws the page where nobody sees it. */
+  /** Draws the recipe outside the visible page, passes its element to `use`, and then removes it. */
   private async drawn<T>(recipe: Recipe, use: (page: HTMLElement) => Promise<T>): Promise<T> {
     const place = Object.assign(document.createElement('div'), { ariaHidden: 'true' });
     place.style.cssText = 'position: fixed; inset-block-start: 0; left: -100cm; width: 21cm';
@@ -56,7 +62,7 @@ export class RecipePaper {
   }
 }
 
-/** Puts the picture itself in place of its address. One that another site doesn't give away is left out. */
+/** Replaces the picture's URL by its data. Removes the picture if its site doesn't allow this. */
 async function embed(image: HTMLImageElement): Promise<void> {
   const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });
   try {

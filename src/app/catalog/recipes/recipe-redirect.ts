@@ -7,7 +7,7 @@ import { givingWayTo } from '../../frame/routing/giving-way';
 
 const MOMENT = 500;
 
-/** A recipe has no screen of its own: its address leads home, where its dialog opens. */
+/** Opens the home screen and then the recipe's dialog, because recipes have no screen of their own. */
 @Component({
   selector: 'qv-recipe-redirect',
   imports: [TranslatePipe],

@@ -3,7 +3,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { InOrderPipe, IngredientTextPipe } from './ingredient-text';
 import type { Recipe } from './recipe';
 
-/** What goes into a dish and how it is made, on the screen and on paper, which each give it their look. */
+/** A recipe's ingredients and directions. The recipe's dialog and its printed page each add their own styles. */
 @Component({
   selector: 'recipe-text',
   imports: [FILTERS, InOrderPipe, IngredientTextPipe],

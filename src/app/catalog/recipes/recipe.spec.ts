@@ -14,11 +14,11 @@ it.each([
   ['"soup"', false],
   ['null', false],
   ['%', false],
-])('an address with the recipe %s opens one: %s', (text, isRecipe) => {
+])('the URL parameter recipe=%s is valid: %s', (text, isRecipe) => {
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 
-it('believes of a recipe from another site neither its scripts nor its products', () => {
+it('removes scripts, product data and invalid values from another site’s recipe', () => {
   const ingredient = {
     name: { evil: 1 },
     quantity: '2.5',
@@ -45,7 +45,7 @@ it('believes of a recipe from another site neither its scripts nor its products'
   expect(readOutsideRecipe('{"sourceUrl":"https://x.example"}')).toBeUndefined();
 });
 
-describe('in the kitchen', () => {
+describe('an ingredient', () => {
   it.each([
     { quantity: 2.5, text: '2 1/2 cup milk' },
     { quantity: 0.25, text: '1/4 cup milk' },
@@ -53,14 +53,14 @@ describe('in the kitchen', () => {
     { quantity: 0.33, text: '1/3 cup milk' },
     { quantity: 3, unitOfMeasureId: 8, text: '3 milk' },
     { unitOfMeasureId: 8, text: 'milk' },
-  ])('$quantity is written $text', ({ text, ...amount }) => {
+  ])('with the quantity $quantity is written as "$text"', ({ text, ...amount }) => {
     createCart();
     const ingredient = { name: 'milk', unitOfMeasureNames: { 2: 'cup' }, ...amount };
     TestBed.inject(QvRecipeService).fixIngredientQuantity(ingredient);
     expect(ingredientText(ingredient).replace(/[\u2066\u2069]/g, '')).toBe(text);
   });
 
-  it('what the cart has already grows by one step', async () => {
+  it('that is already in the cart gets one more step of its first product', async () => {
     const flour = () => product(7, {}, { isWeighable: true, unitResolution: 0.2 });
     const group = {
       steps: [],

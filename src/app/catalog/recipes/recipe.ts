@@ -2,7 +2,7 @@ import { tryParseJson } from '../../frame/json';
 import { tryParseUrl } from '../../frame/url';
 import type { PerLanguage, Product } from '../../product/product';
 
-/** A dish: what goes into it, how it is made, and the shop's products for it. */
+/** A recipe: its ingredients, its steps, and the shop's products for the ingredients. */
 export interface Recipe {
   name?: string;
   description?: string;
@@ -15,7 +15,7 @@ export interface Recipe {
   groups: RecipeGroup[];
 }
 
-/** A part of a dish, such as its sauce. */
+/** A part of a recipe, such as the sauce. */
 export interface RecipeGroup {
   name?: string;
   steps: { description?: string; sort?: number }[];
@@ -29,16 +29,16 @@ export interface Ingredient {
   unitOfMeasureId?: number;
   unitOfMeasureNames?: PerLanguage<string>;
   conversionCount?: number;
-  /** Of a recipe from another site: the barcodes of its products. */
+  /** Barcodes of the ingredient's products. Only recipes from other sites contain them. */
   productsFilters?: { barcode: string }[];
   products?: IngredientProduct[];
-  // The quantity as a cook writes it: 2 1/2.
+  // The quantity, split into a whole number and a fraction, such as 2 1/2.
   wholeNumber?: number;
   numerator?: number;
   denominator?: number;
 }
 
-/** A product of the shop for an ingredient, in the quantity in which it goes into the cart. */
+/** A product of the shop for an ingredient, with the quantity that goes into the cart. */
 export interface IngredientProduct {
   product: Product;
   conversionCount?: number;
@@ -46,8 +46,8 @@ export interface IngredientProduct {
 }
 
 /**
- * The recipe that another site sent as a text, with nothing in it but texts, numbers and web addresses of the right
- * form. It names its products by barcode only: what it says of products themselves isn't believed.
+ * Reads a recipe that another site has sent as JSON. Keeps only texts, numbers and web URLs. Of its products, it keeps
+ * only the barcodes, because another site can't be trusted with names and prices.
  */
 export function readOutsideRecipe(text: string): Recipe | undefined {
   const { groups, preparationTime, image, sourceUrl, ...rest } = record(parsed(text));
@@ -84,7 +84,9 @@ function readIngredient(ingredient: Fields): Ingredient {
   };
 }
 
-/** An address that may stand in a link or a picture; nothing for a script or the like. */
+/**
+ * Returns the URL if it is an http or https one. Others, such as "javascript:", must not get into a link or a picture.
+ */
 export function webAddress(address: unknown): string | undefined {
   if (typeof address !== 'string') return undefined;
   return /^https?:$/.test(tryParseUrl(address)?.protocol ?? '') ? address : undefined;

@@ -5,13 +5,13 @@ import { loadScript } from '../../frame/load-script';
 import { webAddress } from '../../frame/routing/address';
 
 declare global {
-  /** The social network's script, which draws its buttons. */
+  /** The script of the social network, which draws its buttons. */
   var FB: { XFBML: { parse(root: HTMLElement): void } } | undefined;
 }
 
 let script: Promise<void> | undefined;
 
-/** The social network's button that shares a recipe; nothing where the retailer has none. */
+/** The social network's button for sharing a recipe. It stays empty if no share script is configured. */
 @Component({
   selector: 'share-button',
   template: `
@@ -21,7 +21,7 @@ let script: Promise<void> | undefined;
 export class ShareButton {
   private readonly state = inject(StateService);
 
-  /** Of the recipe alone: the address that shows may tell who the shopper is. */
+  /** URL that names only the recipe. The current URL may also contain data about the shopper. */
   protected readonly address = webAddress(
     this.state.href('app.home', { recipe: this.state.params['recipe'] }, { inherit: false })!,
     inject(Config).retailer?.domain,

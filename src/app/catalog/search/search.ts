@@ -23,7 +23,9 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** A page of a search has come: the ids of its first products, and the names of what narrowed it. */
+    /**
+     * A page of search results is loaded. Contains the ids of its first products and the names of the selected filters.
+     */
     productSearch: {
       query: string;
       productIds: Product['id'][];
@@ -34,7 +36,7 @@ declare module '../../frame/events' {
 
 const SHORTEST = 3;
 
-/** The products that a search finds. */
+/** The screen with the results of a search. */
 @Component({
   selector: 'qv-search',
   imports: [FILTERS, PagedProducts, ToolBar],
@@ -52,7 +54,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
 
   protected readonly pages = new ProductPages(from => this.getPage(from));
   protected readonly poster = IMAGES_PATHS.SEARCH_POSTER;
-  /** Of the address. A list that wasn't searched for can be searched within. */
+  /** The search text in the URL. If it is empty, the tool bar offers a search within the list. */
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
   protected query: string = this.wantedQuery;
 
@@ -77,12 +79,15 @@ export class SearchCtrl extends FilteredList implements OnInit {
     return title ? translate('Result for “{title}”').replace('{title}', () => title) : translate('All results');
   }
 
-  /** A brand that was chosen while typing leaves the typed text in the filters. */
+  /**
+   * Returns the search text from the URL. If the shopper chose a brand among the suggestions, the typed text is stored
+   * among the URL's filters.
+   */
   private get wantedQuery(): string {
     return this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
   }
 
-  /** The same brand may be chosen again for another text. */
+  /** Updates the search text, too, because the shopper may choose the same brand again for another text. */
   override uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
     if (!this.manager.isOwnChange(transition)) {
       delete this.otherFilters['queryInBrand'];
@@ -91,7 +96,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     return super.uiOnParamsChanged(changed, transition);
   }
 
-  /** The search within the list: too short a text ends it. */
+  /** Searches within the list. A text that is too short ends that search. */
   protected searchWithin(text: string): void {
     const query = text.length < SHORTEST ? '' : text;
     if (!query && !this.query) return;
@@ -104,7 +109,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     quietly(this.mDesign.dialog({ load, inputs: { query: this.query } }));
   }
 
-  /** Puts the phone's keyboard away. */
+  /** Closes the phone's keyboard when the shopper taps the results. */
   protected removeKeyboardFocus(): void {
     const { activeElement } = document;
     if (activeElement?.matches('#search input')) (activeElement as HTMLElement).blur();
@@ -130,7 +135,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     });
   }
 
-  /** What every request of this search says. */
+  /** Returns the URL and the parameters that all requests of this search have in common. */
   private request() {
     const { language, retailer } = this.config;
     const request = searchRequest(this.query, { languageId: language.id, settings: retailer?.settings });

@@ -10,7 +10,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { quietly } from '../../frame/quietly';
 import { ShoppingList } from './shopping-list';
 
-/** Puts a product on one of the shopper's lists, or on a new one. */
+/** Adds a product to one of the shopper's lists, or to a new one. */
 @Injectable({ providedIn: 'root' })
 export class AddToList {
   private readonly dataLayer = inject(DataLayer);
@@ -22,7 +22,10 @@ export class AddToList {
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private isOpen = false;
 
-  /** Asks for the list, once however often it is tapped, and not for who has left the page meanwhile. */
+  /**
+   * Lets the shopper choose a list for the product. Does nothing while an earlier call is in progress. Shows no dialog
+   * if the shopper leaves `page` before the lists are loaded.
+   */
   async open(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
@@ -32,7 +35,10 @@ export class AddToList {
     await this.design.alert('Product added to shop list');
   }
 
-  /** Whether a list has it now that hadn't. A guest is asked to log in, for which the product's dialog closes. */
+  /**
+   * Returns whether the product was added to a list that didn't contain it. Asks a guest to log in, which closes the
+   * product's dialog.
+   */
   private async ask(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.logIn();
     const answer = await quietly(this.lists.getListsFor(line.product.productId!, line.isCase));

@@ -7,7 +7,7 @@ it.each([
   ['300 g of what is sold by the piece by now', 0.3, {}, 1],
   ['300 g of what is weighed', 0.3, { isWeighable: true }, 0.3],
   ['two pieces', 2, {}, 2],
-])('a list with %s', (_, quantity, sold, shown) => {
+])('a list item shows %s', (_, quantity, sold, shown) => {
   const item = { product: product(1, {}, { family, ...sold }), quantity };
   expect(listItems([item])).toMatchObject([{ quantity: shown }]);
 });

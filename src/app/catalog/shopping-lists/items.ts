@@ -9,26 +9,29 @@ import { propertyText } from '../../product/filters';
 import type { Product, ProductPropertyValue } from '../../product/product';
 import { inPieces } from '../../product/sale-unit';
 
-/** A product on one of the shopper's lists, or among what they usually buy. The cart knows nothing of it. */
+/** An item of a list outside the cart, such as a shopping list or the products that the shopper usually buys. */
 export interface ListItem extends NewLine {
   quantity: number;
   productId?: number;
-  /** Ticked for the cart, or not, by the shopper. */
+  /** Whether the shopper has ticked the item to add it to the cart. Undefined if they haven't changed the tick. */
   isChoosing?: boolean;
   isRemoving?: boolean;
 }
 
-/** More, or less. */
+/** 1 for a tap on "+", -1 for a tap on "-". */
 export type Direction = 1 | -1;
 
-/** As the back end sends it. */
+/** An item as the back end sends it. */
 export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
   id?: number;
   product?: Product | null;
   productId?: number;
 };
 
-/** Those that the shop still knows; free texts belong to no category. */
+/**
+ * Converts the back end's items. Leaves out products that are no longer in any category. Free texts stay, because they
+ * never have one.
+ */
 export const listItems = (items: ServerListItem[]): ListItem[] =>
   items
     .filter(({ product, isPseudo }) => (product && isPseudo) || product?.family?.categoriesPaths?.length)
@@ -45,13 +48,13 @@ function wanted({ isCase, product, quantity }: ServerListItem): number {
   return isCase || product!.isWeighable ? amount : inPieces(amount);
 }
 
-/** What one tap on "+" or "-" makes of the wanted quantity. */
+/** Returns the item's quantity after one tap on "+" or "-". */
 export const stepped = (item: ListItem, direction: Direction, step = quantityInterval(item, item.soldBy)): number =>
   Math.max(roundNumber(item.quantity + direction * step), 0);
 
 /**
- * Of some products the shopper has to choose how they are to be, such as cut or whole, before the cart takes any of the
- * list. Where that is missing, this says so, leads to the first of them and answers false.
+ * Some products have properties that the shopper must choose, such as cut or whole. Returns whether all of them are
+ * chosen. If not, names these products in an alert, and scrolls to the first of them.
  */
 export async function haveProperties(
   items: ListItem[],
@@ -69,7 +72,7 @@ export async function haveProperties(
   return false;
 }
 
-/** What is chosen of the product's property, such as "sliced" of "cut". */
+/** Returns the chosen value of the product's property, such as "sliced" for "cut". */
 function propertyValueOf({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
   for (const { names, values } of product.productProperties ?? []) {
     const value = values.find(({ id }) => id === productPropertyValueId);
@@ -78,10 +81,10 @@ function propertyValueOf({ product, productPropertyValueId }: ListItem): Product
   return undefined;
 }
 
-/** That in words, such as "Cut: sliced". */
+/** Returns the chosen property as text, such as "Cut: sliced". */
 export const propertyOf = (item: ListItem): string => propertyText(propertyValueOf(item));
 
-/** A line of its own for the cart, so that the list keeps its quantity whatever becomes of it there. */
+/** Creates a cart line from the item. It is a copy, so that changes in the cart don't change the list. */
 export function toCartLine(item: ListItem): NewLine {
   const { product, quantity, soldBy, isCase, isPseudo, comments, productPropertyValueId } = item;
   const productPropertyValue = propertyValueOf(item);
@@ -91,7 +94,10 @@ export function toCartLine(item: ListItem): NewLine {
   };
 }
 
-/** What the cart holds of the same, if anything; `isEither` also counts cases for units, and the other way round. */
+/**
+ * Returns the cart's line for the item's product, if there is one. With `isEither`, an item that counts cases also
+ * matches a line that counts single units, and the other way round.
+ */
 export function lineInCart({ lines }: Pick<Cart, 'lines'>, item: ListItem, isEither = false): CartLine | undefined {
   const { isCase, isPseudo, product } = item;
   return [isCase, ...(isEither ? [!isCase] : [])]

@@ -7,8 +7,9 @@ interface Kept<T> {
 }
 
 /**
- * For a screen on which the shopper chooses among many products: answers what was chosen of this one before the page was
- * loaded anew, as it does by itself after some hours. Who leaves the screen, and opens it once more, begins anew.
+ * Returns what the shopper had chosen on this screen before the page reloaded, as it does by itself after some hours.
+ * `of` identifies the list or order, and `get` returns the current choice. A shopper who leaves the screen and opens it
+ * again starts without a choice.
  */
 export function keepChoice<T>(of: string, get: () => Record<string, T>): Record<string, T> {
   const destroyRef = inject(DestroyRef);

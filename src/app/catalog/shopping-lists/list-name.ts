@@ -1,5 +1,5 @@
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
 
-/** The rule of every form that takes a list's name. */
+/** Checks the name of a list in a form. Returns the error message if the name is empty. */
 export const isListNamed: Check = name => (name.trim() ? undefined : translate('Please enter list name'));

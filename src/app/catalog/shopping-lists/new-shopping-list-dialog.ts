@@ -6,7 +6,9 @@ import { task } from '../../frame/task';
 import { FORM } from '../../frame/widgets/checked';
 import { isListNamed } from './list-name';
 
-/** Asks for the name of a new list, and whether it begins with what is in the cart. Closes once the list is made. */
+/**
+ * Asks for the name of a new list, and whether to add the products of the cart to it. Closes when the list is created.
+ */
 @Component({
   selector: 'qv-new-shopping-list-dialog',
   imports: [FORM, QvDialog, TranslatePipe],

@@ -4,7 +4,9 @@ import { Api } from '../../frame/api/api';
 import { product } from '../../../testing/cart';
 import { ShoppingList } from './shopping-list';
 
-/** The back end does what it is asked for, but its first answer is lost. */
+/**
+ * Creates the service with a back end whose first response gets lost. `isTaken` says whether the first request arrived.
+ */
 function open(isTaken: boolean) {
   const lists = [{ id: 1, name: 'Every week', items: [] as string[] }];
   let isLost = true;
@@ -31,8 +33,8 @@ function open(isTaken: boolean) {
 describe.each([
   ['arrived', true],
   ['didn’t arrive', false],
-])('after a request that %s, though without an answer,', (_name, isTaken) => {
-  it('a second try makes one list', async () => {
+])('after a request without a response, which %s at the back end,', (_name, isTaken) => {
+  it('a retry creates no second list', async () => {
     const { lists, service } = open(isTaken);
     await expect(service.create('Picnic')).rejects.toEqual({ statusCode: 0 });
     expect(await service.create('Picnic')).toBe(2);
@@ -40,7 +42,7 @@ describe.each([
     expect(await service.create('Picnic')).toBe(3);
   });
 
-  it('a second try puts the product on the list', async () => {
+  it('a retry returns that the product was added to the list', async () => {
     const { service } = open(isTaken);
     const line = { product: product(1), quantity: 1 };
     await expect(service.addProduct(1, line)).rejects.toEqual({ statusCode: 0 });

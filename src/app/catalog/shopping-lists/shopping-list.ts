@@ -11,7 +11,7 @@ import type { ServerListItem } from './items';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** Products were put on a list; their catalogue-wide ids. */
+    /** Products were added to a list. Contains their catalogue-wide ids. */
     'cart.lines.added.to.mylist': (number | undefined)[];
   }
 }
@@ -22,7 +22,7 @@ export interface ShopList {
   creationDate?: string;
 }
 
-/** One of them, with what is on it. */
+/** A list with its items. */
 export interface ServerList {
   name: string;
   items: ServerListItem[];
@@ -33,7 +33,7 @@ export interface ListsOfProduct {
   dontContainProductList?: { Id: number; Name: string }[];
 }
 
-/** What a list holds goes by an id of its own: a free text is no product of the catalogue. */
+/** An item to send. It has its own `productId`, because the product of a free text has none. */
 type Entry = NewLine & { productId?: number };
 
 const THERE_ALREADY = 409;
@@ -45,9 +45,9 @@ export class ShoppingList {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
-  /** The name of a list that was asked for without an answer. */
+  /** Name of the last new list, if the request for it got no response. */
   private lostList?: string;
-  /** Where a product was to be put without an answer. */
+  /** URL of the last request that added a product, if it got no response. */
   private lostAddition?: string;
 
   getLists(options?: ApiOptions): Promise<{ shopLists: ShopList[] }> {
@@ -58,7 +58,7 @@ export class ShoppingList {
     return this.api.request({ url: `/v2/retailers/:rid/branches/:bid/users/:uid/shopLists/${id}` }, options);
   }
 
-  /** POST makes a list, with the products of the cart if asked to. */
+  /** Creates, renames or deletes a list. `withCartLines` adds the products of the cart to a new list. */
   request(method: 'POST', name: string, id?: undefined, withCartLines?: boolean): Promise<{ id: number }>;
   request(method: 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<unknown>;
   request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
@@ -71,7 +71,10 @@ export class ShoppingList {
     return this.api.request(http);
   }
 
-  /** Makes a list and answers its id. When the answer to that was lost, the list that there is by now is the one. */
+  /**
+   * Creates a list and returns its id. If the last request for a list with this name got no response, first checks
+   * whether the list exists by now.
+   */
   async create(name: string, withCartLines?: boolean): Promise<number> {
     if (this.lostList === name) {
       const { shopLists } = await this.getLists();
@@ -87,7 +90,7 @@ export class ShoppingList {
     }
   }
 
-  /** Puts lines on a list, or changes those that are there. */
+  /** Adds lines to a list, or changes the list's items for the same products. */
   patchShopListItems(listId: number, lines: Entry[]): Promise<unknown> {
     const products = entriesOf(lines);
     this.events.emit(
@@ -97,7 +100,7 @@ export class ShoppingList {
     return this.patch(listId, products);
   }
 
-  /** Keeps what the shopper changed of an item in passing; who waits for nothing is told of no failure. */
+  /** Saves a changed item in the background. If this fails, the shopper isn't told. */
   changeItem(listId: number, item: Entry): Promise<unknown> {
     return this.patch(listId, entriesOf([item]), { fireAndForgot: true });
   }
@@ -107,13 +110,19 @@ export class ShoppingList {
     return this.api.request({ method: 'DELETE', url, params: isCase ? { iscase: true } : {} });
   }
 
-  /** The lists that lack a product, and the names of those that hold it; neither when the shopper has none. */
+  /**
+   * Returns the lists that don't contain the product, and the names of those that do. Both are undefined if the shopper
+   * has no lists.
+   */
   getListsFor(productId: number, isCase?: boolean): Promise<ListsOfProduct> {
     const url = `/v1/retailers/:rid/users/:uid/shopListsWithItems/${productId}`;
     return this.api.request({ url, params: isCase ? { iscase: true } : {} });
   }
 
-  /** Answers false when it is on the list already, but for a first try whose answer was lost. */
+  /**
+   * Adds a product to a list. Returns false if the list already contained it. If an earlier try got no response, the
+   * product may come from that try, so this returns true.
+   */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = entriesOf([line]);
     const url = `${LISTS}/${listId}/products/${productId}`;

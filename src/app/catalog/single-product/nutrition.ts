@@ -1,6 +1,6 @@
 import type { NutritionFact, Product } from '../../product/product';
 
-/** What an adult should have in a day, in the unit in which products state it. */
+/** Recommended daily amounts for an adult, in the units that the product data use. */
 const DAILY: Record<string, number> = {
   totalFat: 65,
   saturatedFat: 20,
@@ -11,13 +11,13 @@ const DAILY: Record<string, number> = {
   dietaryFiber: 25,
 };
 
-/** Stated in grams, also where the data leaves the unit out. */
+/** Facts that are in grams if the product data contain no unit. */
 const IN_GRAMS = ['saturatedFat', 'transFat', 'dietaryFiber', 'sugars'];
 
-/** A fact with its share of the day's amount, in percent, where there is such an amount. */
+/** A nutrition fact. `dailyVal` is its percentage of the recommended daily amount, if there is one. */
 export type ShownFact = NutritionFact & { dailyVal?: string };
 
-/** By name, such as `totalFat`. */
+/** Returns the product's nutrition facts by name, such as `totalFat`. */
 export function nutritionFacts({ nutritionFacts }: Product): Record<string, ShownFact> {
   return Object.fromEntries(
     (nutritionFacts ?? []).map(fact => {

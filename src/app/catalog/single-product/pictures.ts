@@ -3,6 +3,6 @@ import { productImages } from '../../product/filters';
 
 const place = ({ sort, isDefault }: ProductImage) => (sort == null ? 0 : sort + 1) || (isDefault ? 0 : 100);
 
-/** A product's pictures in the order in which they are shown. */
+/** Returns a product's pictures in the order in which they are shown. */
 export const sortedPictures = (product: Product): ProductImage[] =>
   productImages(product).sort((a, b) => place(a) - place(b) || (a.id ?? 0) - (b.id ?? 0));

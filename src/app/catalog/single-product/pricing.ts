@@ -3,11 +3,14 @@ import { currency } from '../../frame/filters/currency';
 import { regularPrice } from '../../product/filters';
 import { translate } from '../../frame/filters/translate';
 
-/** What the shopper pays for at once. */
+/** What the shopper buys with one tap: a single item, a pack or a case. */
 export const PRICING = { SINGLE: 1, PACK: 2, CASE: 3 } as const;
 export type PricingMethod = (typeof PRICING)[keyof typeof PRICING];
 
-/** The ways in which a product can be bought. One whose case costs the same isn't sold singly. */
+/**
+ * Returns the ways in which the product can be bought. If a case costs the same as a single item, it can't be bought
+ * singly.
+ */
 export function pricingMethods(product: Product): { val: PricingMethod; text: string }[] {
   const { case: box, packPrice, packQuantity, regularPrice: single } = product.branch ?? {};
   const methods = [];

@@ -10,7 +10,7 @@ import { ProductPage, productRequest } from '../lists/search-params';
 
 type Named = UrlParam & { savedParamData: unknown };
 
-/** The product that the address names. Where the back end has nothing to show for it, the shopper is told. */
+/** Returns the product that the URL names. If there is none, shows an alert, opens the home screen, and rejects. */
 export async function productByAddress(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
   const isWanted = () => String(state.params[named.paramName]) === named.paramValue;
@@ -22,7 +22,10 @@ export async function productByAddress(named: Named): Promise<Product> {
   throw new Error('Product not found');
 }
 
-/** By the retailer's id or the catalogue's. The one tapped needn't be fetched. */
+/**
+ * Finds the product by the retailer's id or by the catalogue-wide id. A product that the shopper has tapped is already
+ * known, and isn't loaded again.
+ */
 async function find(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
   const id = Number(paramValue);
   const saved = savedParamData as Product | undefined;

@@ -46,7 +46,7 @@ declare module '../../frame/events' {
   }
 }
 
-/** Everything about one product, and the way into the cart. */
+/** All details of one product, and the controls that add it to the cart. */
 @Component({
   selector: 'product-page',
   imports: [
@@ -91,7 +91,7 @@ export class ProductPage implements OnInit {
   protected images: ProductImage[] = [];
   protected has360Image = false;
   protected isLarge = false;
-  /** What lies below the first screen comes after its first paint. */
+  /** Whether the page was painted once. The details below the first screen are drawn only after that. */
   protected isPainted = false;
   protected isPack = false;
   protected methods: { val: PricingMethod; text: string }[] = [];
@@ -99,11 +99,11 @@ export class ProductPage implements OnInit {
   protected productTags: ProductTagRelation[] = [];
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
-  /** Those that stand before and after the product in the list from which it was opened. */
+  /** The products before and after this one in the list from which it was opened. */
   protected previous?: Product;
   protected next?: Product;
   protected similar?: SimilarProducts;
-  /** It names the dialog. */
+  /** Id of the heading, which is also the name of the dialog for screen readers. */
   protected readonly nameId = `${inject(OpenDialog).id}-title`;
 
   constructor() {
@@ -114,12 +114,13 @@ export class ProductPage implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     const { branch, productTagsData = [] } = product;
-    // What costs the same by the case is sold by the case only, also to who comes by a link.
+    // If a case costs the same as a single unit, `isTwoModes` switches the product to cases. The tiles of lists do
+    // this, too, but a link opens the page without a tile.
     this.products.productsEditContext().isTwoModes(product);
     this.cart.showProducts([product]);
     const choose = () => (this.selectedPropertyValueId ??= this.valueInCart);
     choose();
-    // After a reload the cart may come later than the page.
+    // After a reload, the page may open before the cart is loaded.
     this.events.on('cart.lines.add', choose, this.destroyed);
 
     this.images = sortedPictures(product);
@@ -155,7 +156,7 @@ export class ProductPage implements OnInit {
     this.events.emit('productPage.open', { product, itemsData: product.itemsData });
   }
 
-  /** In the cart, counted as the shopper buys it now. */
+  /** The product's line in the cart, which counts cases or single units, whichever the shopper has chosen here. */
   protected get line(): CartLine | undefined {
     const line = this.cart.getProductLine(this.product());
     return line?.removed ? undefined : line;
@@ -184,13 +185,13 @@ export class ProductPage implements OnInit {
     return this.isPack ? 0 : (salePrice(product, product.isCaseMode) ?? 0);
   }
 
-  /** Where in the branch it stands. */
+  /** Where the product is in the store, if the retailer shows this. */
   protected get aisle(): string | undefined {
     const isShown = this.config.retailer?.settings.showInStoreProductLocation;
     return isShown ? this.product().branch?.aisleName : undefined;
   }
 
-  /** The country it comes from, as the till knows it. */
+  /** The country of origin from the till's data, if the retailer shows it. */
   protected get origin(): string {
     const { retailer, language } = this.config;
     const countries = this.product().branch?.countryOfOrigin;
@@ -231,7 +232,10 @@ export class ProductPage implements OnInit {
     return value && { ...value, propertyNames: property!.names };
   }
 
-  /** The shopper is led to the choice that is missing. */
+  /**
+   * Returns whether the shopper still has to choose the product's property, such as its cut. If so, shows an error and
+   * moves the focus to the field.
+   */
   private lacksProperty(): boolean {
     if (!this.property?.id || this.propertyValue) return false;
     this.showProductPropertyError = true;
@@ -244,7 +248,7 @@ export class ProductPage implements OnInit {
   protected openAddToShoplist(): void {
     if (this.lacksProperty()) return;
     const product = this.product();
-    // What isn't in the cart is listed once, as the list counts it.
+    // If the product isn't in the cart, adds 1, in the unit in which lists count the product.
     const { quantity = 1, soldBy = listedAs(product), comments = '' } = this.line ?? {};
     const productPropertyValueId = this.selectedPropertyValueId;
     const line = { product, quantity, soldBy, comments, isCase: product.isCaseMode, productPropertyValueId };
@@ -262,7 +266,7 @@ export class ProductPage implements OnInit {
       ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;
-    // The stepper takes the button's place.
+    // The stepper replaces the button, so a second quick tap would change the quantity.
     stopSecondTap();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
     void this.cart.removeOOS(product);

@@ -7,7 +7,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { ProductList } from '../lists/product-list/product-list';
 
-/** What the shopper may take in place of a product that is out of stock. */
+/** The dialog with replacements for a product that is out of stock. */
 @Component({
   selector: 'qv-product-suggestions',
   imports: [ProductList, QvDialog, TranslatePipe],
@@ -52,15 +52,15 @@ export class ProductSuggestions implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     this.products = [product];
-    // It may be back before the shopper sees it again.
+    // Marks the product as out of stock only while the dialog is open, because it may be available again later.
     product.showOutOfStock = true;
     this.destroyRef.onDestroy(() => (product.showOutOfStock = undefined));
-    // The cart asks for others meanwhile, which would only come on top.
+    // Copies the replacements, because the cart may load others while the dialog is open.
     product.offered = product._suggestions ?? [];
     const line = this.cart.getProductLine(product);
     for (const suggestion of this.cart.getProducts(product.offered)) {
       suggestion.oosProduct = product;
-      // Counted as the shopper counted the other one, where it is sold so.
+      // Offers the replacement by unit, weight or case, like the missing product in the cart, if it is sold that way.
       if (line?.soldBy && isSoldEitherWay(suggestion) && !suggestion.singleLine) suggestion.soldBy = line.soldBy;
       if (line?.isCase && suggestion.branch?.case?.price) suggestion.isCaseMode = true;
     }

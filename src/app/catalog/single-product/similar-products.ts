@@ -7,15 +7,15 @@ import { Offers } from '../specials/offers';
 import { PRODUCTS, ProductPage, SearchFilters, stockFilters } from '../lists/search-params';
 import { specialName, specialTag } from '../../product/special-texts';
 
-/** The carousel shows the other products of the product's special. */
+/** Value of `productPageCarouselContent`: the carousel shows the other products of the product's special. */
 const OF_SPECIAL = 2;
 
 export interface SimilarProducts extends ProductPage {
-  /** Of the special whose products they are. */
+  /** Name of the special to which the products belong. Empty for products of the same family. */
   title: string;
 }
 
-/** Finds what stands beside a product on its shelf or in its special. */
+/** Finds other products of a product's family or special. */
 @Injectable({ providedIn: 'root' })
 export class SimilarProductsFinder {
   private readonly api = inject(Api);

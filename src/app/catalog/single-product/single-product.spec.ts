@@ -9,11 +9,11 @@ it.each<[string, Product['branch'], number[]]>([
   ['by the case, too', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
   ['only by the case where that costs the same', { regularPrice: 5, case: { price: 5 } }, [3]],
   ['by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
-])('sells %s', (_how, branch, methods) => {
+])('a product can be bought %s', (_how, branch, methods) => {
   expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
 });
 
-it('shows the default picture, then those with a place, then the others', () => {
+it('shows the default picture first, then those with a sort number, then the others', () => {
   const picture = (id: number, more?: Partial<ProductImage>) => ({ id, url: `${id}`, ...more });
   const images = [picture(9), picture(8), picture(3, { sort: 1 }), picture(2, { sort: 0 })];
   const sorted = sortedPictures({ id: 1, image: picture(5, { isDefault: true }), images });
@@ -24,17 +24,17 @@ it.each([
   ['Sodium', 600, '25'],
   ['TotalFat', 0, '0'],
   ['Protein', 10, undefined],
-])('%s: %d is %s percent of a day', (name, value, dailyVal) => {
+])('%s: %d is %s percent of the recommended daily amount', (name, value, dailyVal) => {
   const [fact] = Object.values(nutritionFacts({ id: 1, nutritionFacts: [{ nutritionFact: { name }, value }] }));
   expect(fact.dailyVal).toBe(dailyVal);
 });
 
-it('states in grams what comes without a unit', () => {
+it('shows sugars in grams if the data contain no unit', () => {
   const facts = [{ nutritionFact: { name: 'Sugars' }, value: 4 }];
   expect(nutritionFacts({ id: 1, nutritionFacts: facts })['sugars'].unitOfMeasure).toEqual({ names: { 2: 'g' } });
 });
 
-it.each(['null', '{"a":1}', '[null]', '{'])('shows a product whose data is empty or damaged: %s', attributesList => {
+it.each(['null', '{"a":1}', '[null]', '{'])('shows no details if the data are empty or invalid: %s', attributesList => {
   const nothing = { metaData: null, dimensions: null, nutritionFacts: null, data: { 2: { attributesList } } };
   const product = { id: 1, ...nothing } as unknown as Product;
   expect(detailSections(product, false)).toEqual([]);

@@ -4,7 +4,10 @@ import { Events } from '../../frame/events';
 import { PageMeta } from '../../frame/routing/page-meta';
 import { ProductPage } from './product-page';
 
-/** The dialog of a product. Another product gets a page of its own, so that nothing stays of the one before. */
+/**
+ * The dialog of a product. If it changes to another product, the page is created anew, so that nothing is left of the
+ * previous one.
+ */
 @Component({
   selector: 'qv-single-product',
   imports: [ProductPage],
@@ -18,7 +21,7 @@ export class SingleProductCtrl implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly meta = inject(PageMeta);
   readonly product = input.required<Product>();
-  /** It belongs to a restaurant's menu, which has no pictures. */
+  /** Whether the product belongs to a restaurant's menu, which has no pictures. */
   readonly menuProduct = input(false);
   protected shown!: Product;
 
@@ -39,7 +42,7 @@ export class SingleProductCtrl implements OnInit {
 
   private change(product: Product): void {
     this.show(product);
-    // What was tapped is gone.
+    // The control that the shopper tapped has been removed, so the focus moves to the dialog.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
   }
 }

@@ -4,21 +4,21 @@ import type { Product } from '../../product/product';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 
-/** A coupon of the shopper's, or its product in the cart. */
+/** One of the shopper's coupons, or the product that represents a coupon in the cart. */
 export type CouponLike = Omit<Partial<UserCoupon>, 'id'> & { id: Product['id']; names?: Product['names'] };
 
-/** Opens a coupon's details. */
+/** Opens the dialog with a coupon's details. */
 @Injectable({ providedIn: 'root' })
 export class CouponDetailsDialog {
   private readonly design = inject(MDesign);
   private open = 0;
 
-  /** It shows, or waits for another dialog to close. */
+  /** Whether the dialog is open, or waits until another dialog closes. */
   get isOpen(): boolean {
     return this.open > 0;
   }
 
-  /** With `terms` it shows the coupon's terms, else the products that it is for. */
+  /** Opens the dialog. With `terms`, it shows the coupon's terms, otherwise the products that the coupon is for. */
   async show(coupon: CouponLike, terms = false): Promise<unknown> {
     const load = () => import('./coupon-details/coupon-details').then(m => m.CouponDetailsCtrl);
     this.open++;
@@ -26,7 +26,7 @@ export class CouponDetailsDialog {
     return quietly(answer).finally(() => this.open--);
   }
 
-  /** The coupon of a product that stands for it in the cart. */
+  /** Opens the dialog for the product that represents a coupon in the cart. */
   showOf({ id, names, branch }: Product, terms = false): Promise<unknown> {
     const special = branch?.specials?.find(({ isCoupon }) => isCoupon) ?? branch?.specials?.[0];
     return this.show({ id, names, special }, terms);

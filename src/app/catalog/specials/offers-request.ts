@@ -2,10 +2,13 @@ import { merged } from '../../frame/json';
 import type { SearchParams } from '../lists/search-params';
 
 export const SPECIALS = '/v2/retailers/:rid/branches/:bid/specials';
-/** So long the specials' time is that of the page's start, so that they are the ones that the start page asked for. */
+/**
+ * During this time after the start, requests for specials contain the time at which the page was opened. So they equal
+ * those that the start page has already sent, and the app can use their responses.
+ */
 const STARTING_MS = 60_000;
 
-/** For the specials that run now. The caller's values win over those that every query has. */
+/** Creates the request for the specials that are valid now. `params` override the default values. */
 export const offersRequest = (params: SearchParams, shop: { showCouponsSpecials?: boolean }) => ({
   url: SPECIALS,
   params: merged(
@@ -14,7 +17,7 @@ export const offersRequest = (params: SearchParams, shop: { showCouponsSpecials?
   ),
 });
 
-/** For one special, with a page of its products. */
+/** Creates the request for one special with a page of its products. */
 export const offerRequest = (id: number | string, params: Record<string, unknown> = {}) => ({
   url: `${SPECIALS}/${id}`,
   params,

@@ -24,7 +24,7 @@ export interface SpecialAnswer {
 
 const HELD_MS = 60_000;
 
-/** Asks for the specials that run now. */
+/** Loads the specials that are valid now. */
 @Injectable({ providedIn: 'root' })
 export class Offers {
   private readonly api = inject(Api);
@@ -33,7 +33,7 @@ export class Offers {
   private categories: SpecialCategory[] = [];
   private first?: Promise<Special[]>;
 
-  /** The caller's values win over those that every query has. */
+  /** Loads a page of specials. `params` override the default values. */
   getOffers(params: SearchParams = {}, apiOptions?: ApiOptions): Promise<SpecialPage> {
     return this.api.request(offersRequest(params, this.config), apiOptions);
   }
@@ -42,7 +42,7 @@ export class Offers {
     return this.api.request(offerRequest(id, params), apiOptions);
   }
 
-  /** What the specials can be narrowed by, asked for until somebody answers or `until` is destroyed. */
+  /** Loads the filters for the list of specials. Retries after an outage, until `until` is destroyed. */
   getFilters(until: DestroyRef, params: SearchParams = {}): Promise<FilterOptions> {
     const base = { filters: runningOffers(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
     const http = { url: `${SPECIALS}/filters`, params: merged(base, params) };
@@ -52,7 +52,7 @@ export class Offers {
     );
   }
 
-  /** `useCache` takes those that were fetched before. */
+  /** With `useCache`, returns the categories that were loaded before, if there are any. */
   async getSpecialCategories(useCache = false): Promise<SpecialCategory[]> {
     if (useCache && this.categories.length) return this.categories;
     const url = '/v2/retailers/:rid/specials/categories';
@@ -60,7 +60,7 @@ export class Offers {
     return (this.categories = answer.specialCategories ?? []);
   }
 
-  /** The first special alone, held for a minute. */
+  /** Returns an array with only the first special. It is cached for a minute. */
   getFirstSpecials(): Promise<Special[]> {
     if (!this.first) {
       const drop = () => void (this.first = undefined);
@@ -70,7 +70,7 @@ export class Offers {
     return this.first;
   }
 
-  /** Narrows the query to the tags by which the whole shop is filtered. */
+  /** Adds the product tags by which the shopper filters the whole shop. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.tagClauses.parsePermanentProductTags(params, true);
   }

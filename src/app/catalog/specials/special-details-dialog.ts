@@ -1,12 +1,12 @@
 import { Injectable, inject } from '@angular/core';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 
-/** Opens a special's details. */
+/** Opens the dialog with a special's details. */
 @Injectable({ providedIn: 'root' })
 export class SpecialDetailsDialog {
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** `showFrom` is the place from which its products are listed. */
+  /** `showFrom` says which products to list first: "purchases" for those to buy, or "gifts". */
   show(special: number, showFrom?: string): Promise<unknown> {
     return this.urlDialogs.setDialogParams({ special, showFrom });
   }

@@ -4,7 +4,7 @@ import { Moment, written } from '../../frame/filters/dates';
 import { interpolate } from '../../frame/filters/interpolate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
-/** The retailer's small print of a special. It may name `startDate`, `endDate` and `purchaseLimit`. */
+/** The retailer's small print for a special. Its placeholders are `startDate`, `endDate` and `purchaseLimit`. */
 @Component({
   selector: 'qv-special-disclaimer',
   imports: [TrustHtmlPipe],

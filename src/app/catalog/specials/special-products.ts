@@ -13,7 +13,7 @@ import type { Special } from '../../product/special';
 import { specialName, specialTag } from '../../product/special-texts';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/** The products of one special. */
+/** The screen with the products of one special. */
 @Component({
   selector: 'qv-special-products',
   imports: [PagedProducts, ToolBar],
@@ -27,7 +27,7 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 })
 export class SpecialProductsCtrl {
   private readonly config = inject(Config);
-  /** A message on the phone may name a special that has ended: today's take its place. */
+  /** Opens the current specials instead. This is needed if a push message leads to a special that has ended. */
   private readonly giveWay = givingWayTo('app.specials');
   private readonly offers = inject(Offers);
   private readonly state = inject(StateService);
@@ -36,7 +36,7 @@ export class SpecialProductsCtrl {
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   private readonly places = inject(Places);
-  /** Who comes back finds the list, and what it belongs to. */
+  /** The special. It is kept, together with the list, for a shopper who comes back to this screen. */
   private special = this.places.kept(SpecialProductsCtrl) as Special | undefined;
 
   constructor() {

@@ -4,7 +4,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import type { Special } from '../../product/special';
 import { specialEnd, specialLimit } from '../../product/special-texts';
 
-/** How often a special may be had, and until when. */
+/** How often a special can be used, and when it ends. */
 @Component({
   selector: 'special-terms',
   host: { class: 'facts' },
@@ -23,7 +23,7 @@ import { specialEnd, specialLimit } from '../../product/special-texts';
 export class SpecialTerms {
   protected readonly config = inject(Config);
   readonly special = input.required<Special>();
-  /** Where the retailer's setting for most specials doesn't decide it. */
+  /** Whether to show the end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
   protected readonly limitOf = specialLimit;
   protected readonly endOf = specialEnd;

@@ -5,7 +5,10 @@ import type { SideFilter } from '../filters/side-filter';
 const FOR_ALL = 0;
 const CLUBS = 'loyaltyClubsIds';
 
-/** Specials for everyone, or for the members of a club. There is no such filter without clubs. */
+/**
+ * Returns a filter for specials that are for everyone, or for the members of one club. Returns undefined if the
+ * retailer has no clubs.
+ */
 export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
   const withClubs = drivers.filter(({ loyaltyClubIds }) => loyaltyClubIds?.length);
   if (!withClubs.length) return undefined;
@@ -26,7 +29,7 @@ export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideF
     isInOrder: true,
     selected: [],
     parse: params => {
-      // Several kinds together are all specials.
+      // If several types are selected, the list isn't filtered.
       if (filter.selected.length !== 1) return;
       const must = ((params.filters ??= {}).must ??= {});
       const [selected] = filter.selected;

@@ -13,7 +13,7 @@ import { SpecialList } from './special-list/special-list';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 import { specialTypeFilter } from './special-type-filter';
 
-/** The specials that run now: all of them, or those of one kind. */
+/** The screen with the specials that are valid now: all of them, or those of one category. */
 @Component({
   selector: 'qv-specials',
   imports: [FILTERS, PagesEnd, SpecialList, ToolBar],

@@ -7,11 +7,11 @@ export interface ViewerButton {
   icon: string;
   isShown: (settings: NavigationSettings, viewer: View360) => boolean;
   press?: (viewer: View360) => void;
-  /** Turns the product while it is held: 1 forward, -1 backward. */
+  /** The direction in which the product turns while the button is held: 1 forward, -1 backward. */
   turns?: number;
 }
 
-/** In the order in which they stand. */
+/** The viewer's buttons, in the order in which they are shown. */
 export const BUTTONS: readonly ViewerButton[] = [
   {
     name: 'Rotate',

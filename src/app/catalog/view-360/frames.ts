@@ -12,7 +12,7 @@ type Numbering = Pick<
   | 'opositeDirectionUpDown'
 >;
 
-/** The file names of all pictures, row by row. */
+/** Returns the file names of all pictures, row by row. */
 export function frameNames(settings: Numbering): string[] {
   const { rows, columns, imagesPattern, opositeDirection, opositeDirectionUpDown } = settings;
   const names: string[] = [];
@@ -32,13 +32,13 @@ export function frameNames(settings: Numbering): string[] {
   return names;
 }
 
-/** Ends a request. Browsers keep pictures that have lost their address instead. */
+/** Setting this URL cancels the request of a picture. If the URL were only removed, browsers would keep the picture. */
 const NOTHING = 'data:,';
 
-/** A picture that can be drawn. */
+/** Whether the picture is loaded and can be drawn. */
 export const isLoaded = (picture?: HTMLImageElement): picture is HTMLImageElement => !!picture?.naturalWidth;
 
-/** Fetches the pictures of a folder and decodes them, so that none has to be while the product turns. */
+/** Loads the pictures of a folder and decodes them in advance, so that the product turns smoothly. */
 export class View360Loader {
   readonly images: HTMLImageElement[] = [];
   private readonly done: Promise<void>[] = [];
@@ -49,12 +49,12 @@ export class View360Loader {
     private readonly sources: string[],
   ) {}
 
-  /** Settles once the picture is there, or can't be had. */
+  /** Loads one picture. The promise also resolves if this fails. */
   load(index: number): Promise<void> {
     return (this.done[index] ??= this.fetch(index));
   }
 
-  /** Fetches them all; tells after each how many per cent have settled. */
+  /** Loads all pictures. After each one, calls `progress` with the percentage that has been loaded or has failed. */
   async loadAll(progress: (percent: number) => void): Promise<void> {
     let count = 0;
     const each = async (_: string, index: number) => {
@@ -64,7 +64,7 @@ export class View360Loader {
     await Promise.all(this.sources.map(each));
   }
 
-  /** Stops what is still coming and lets go of the rest. */
+  /** Cancels the requests in progress, and releases all pictures. */
   abandon(): void {
     this.isAbandoned = true;
     for (const image of this.images.splice(0)) if (image && !image.complete) image.src = NOTHING;
@@ -73,7 +73,7 @@ export class View360Loader {
   private async fetch(index: number): Promise<void> {
     const image = (this.images[index] = new Image());
     image.src = `${this.directory.replace(/\/$/, '')}/${this.sources[index]}`;
-    // What can't be had leaves a gap in the turn.
+    // If a picture fails to load, the viewer stays empty on that side of the product.
     await quietly(image.decode());
   }
 }

@@ -5,8 +5,8 @@ import type { NavigationSettings, ViewerSettings } from './settings';
 import { View360 } from './view-360';
 
 /**
- * No screen opens it so far: a viewer whose settings ask for a lightbox would.
- * A viewer in a dialog of its own: `design.dialog({ load, inputs: { config, navigation }, fullscreen: true })`.
+ * Shows a 360° viewer in a dialog. To open it, call `design.dialog({ load, inputs: { config, navigation }, fullscreen:
+ * true })`. No screen does so yet.
  */
 @Component({
   selector: 'view-360-lightbox',

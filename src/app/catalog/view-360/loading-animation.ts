@@ -1,6 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 
-/** How many pieces each animation moves. */
+/** Number of moving pieces in each animation. */
 const PIECES: Record<string, number> = {
   'ball-pulse': 3,
   'ball-grid-pulse': 9,
@@ -26,7 +26,7 @@ const PIECES: Record<string, number> = {
   'line-spin-fade-loader': 8,
 };
 
-/** Something that moves while pictures come, in place of the ring with the percentage. */
+/** An animation for the time while the pictures are loading. It replaces the ring with the percentage. */
 @Component({
   selector: 'view-360-loading-animation',
   template: `

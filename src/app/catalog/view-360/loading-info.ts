@@ -1,15 +1,15 @@
 import { Component, computed, input } from '@angular/core';
 
-/** How the ring with the percentage looks that stands over the pictures while they come. */
+/** The look of the ring that shows the percentage while the pictures are loading. */
 export interface LoadingInfoSettings {
   display: boolean;
   loadingTitle: string;
   loadingSubtitle: string;
   loadingMessage: string;
-  /** The veil under it. */
+  /** Colour of the layer between the pictures and the ring. */
   modalBackground: string;
   modalOpacity: number;
-  /** Pixels. */
+  /** In pixels. */
   circleWidth: number;
   circleLineWidth: number;
   circleLineColor: string;

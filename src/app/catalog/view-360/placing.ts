@@ -9,11 +9,16 @@ export interface Point {
 }
 
 export interface Placed extends Size, Point {
-  /** How far it has been moved from the middle, as a share of its size: so it holds in any size. */
+  /**
+   * How far the picture was moved from the centre, as a fraction of its size. So it stays valid when the size changes.
+   */
   pan: Point;
 }
 
-/** Where a picture is drawn: enlarged about its middle, moved by shares of its size and by a finger's pixels. */
+/**
+ * Calculates where to draw a picture. It is enlarged around its centre, and moved by `pan`, in fractions of its size,
+ * and by `finger`, in pixels.
+ */
 export function place(
   canvas: Size,
   picture: Size,

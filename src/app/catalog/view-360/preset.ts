@@ -5,10 +5,10 @@ export interface Preset {
   navigation: Partial<NavigationSettings>;
 }
 
-/** These may be numbers, too. */
+/** Settings that may be numbers, although their default value isn't one. */
 const COUNTED = ['loadFullSizeImagesOnZoom', 'playBtnMode', 'btnWidth', 'btnHeight'];
 
-/** What there are settings for, of the kind that they take: the file may hold anything. */
+/** Returns only the known settings with values of the right type, because the file may contain anything. */
 function known<T extends object>(defaults: T, given: unknown): Partial<T> {
   const isKnown = ([key, value]: [string, unknown]) =>
     value !== null &&
@@ -18,8 +18,8 @@ function known<T extends object>(defaults: T, given: unknown): Partial<T> {
 }
 
 /**
- * No screen calls it so far: a viewer whose settings lie beside its pictures would.
- * Reads the settings of a viewer from a file beside its pictures, which lie in the folder of the product.
+ * Loads a viewer's settings from the file `preset`. The pictures are in the folder `product` beside it. Returns
+ * undefined if this fails. No screen uses this yet.
  */
 export async function loadPreset(preset: string, product: string, basepath?: string): Promise<Preset | undefined> {
   const pathOf = (name: string) => (basepath ? `${basepath}/${name}` : name);

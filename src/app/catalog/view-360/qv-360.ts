@@ -2,7 +2,7 @@ import { Component, computed, input, viewChild } from '@angular/core';
 import { VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { View360, ZoomHook } from './view-360';
 
-/** The picture of a product that turns, as the shop shows it: one row, four buttons, enlarged up to nine times. */
+/** The 360° viewer with the settings of this shop: one row of pictures, four buttons, and up to nine times enlarged. */
 @Component({
   selector: 'qv-360',
   imports: [View360],
@@ -26,12 +26,12 @@ export class Qv360 {
   readonly zoomOut = input<ZoomHook>();
   private readonly viewer = viewChild(View360);
 
-  /** Other pictures get a viewer of their own. */
+  /** If these settings change, the template creates a new viewer. */
   protected readonly settings = computed<Partial<ViewerSettings>>(() => {
     const count = Math.floor(Number(this.numberOfImages()));
     return {
       mode: 'responsive-fit',
-      // On a wide screen the whole product is seen, too.
+      // Shows the whole product on wide screens, too.
       fitmode: 'fit',
       imagesDirectory: this.imagesDirectory(),
       imagesPattern: this.pattern() || VIEWER_SETTINGS.imagesPattern,

@@ -1,61 +1,67 @@
-/** How a viewer takes and shows the pictures of a product from all sides. */
+/** How a 360° viewer loads and shows the pictures of a product. */
 export interface ViewerSettings {
   mode: ViewerMode;
-  /** Pixels; most modes take the room that there is. */
+  /** Size in pixels, used only by the mode "fixed". */
   width: number;
   height: number;
   /** "left-right" fills the width, "fit" shows the whole picture, anything else fills the height. */
   fitmode: string;
   opacity: number;
-  /** Heights from which the product was photographed. */
+  /** Number of heights from which the product was photographed. */
   rows: number;
-  /** Pictures of one turn. */
+  /** Number of pictures in one turn. */
   columns: number;
-  /** Name of a picture; %COL and %ROW stand for its numbers, %CCC% and %RRR% for them with three digits. */
+  /**
+   * Pattern of the file names. %COL and %ROW are replaced by the numbers of the column and the row, %CCC% and %RRR% by
+   * these numbers with three digits.
+   */
   imagesPattern: string;
   imagesDirectory: string;
-  /** Larger pictures of the same names, for what is enlarged. */
+  /** Folder with larger pictures of the same names. They are shown when the product is enlarged. */
   fullSizeImagesDirectory: string;
-  /** Numbers of the first column and row. */
+  /** The numbers with which the columns and rows begin in the file names. */
   imagesNumbering: number;
   imagesNumberingUpDown: number;
-  /** The pictures are numbered against the way in which the product turns. */
+  /** Whether the pictures are numbered against the direction in which the product turns. */
   opositeDirection: boolean;
   opositeDirectionUpDown: boolean;
   initialImage: number;
-  /** Waits until the page has loaded; `loadFirstImage` lets the first picture come before. */
+  /** Whether to wait with the pictures until the page is loaded. With `loadFirstImage`, the first one doesn't wait. */
   loadOnPageLoad: boolean;
   loadFirstImage: boolean;
-  /** Always, from that enlargement on, or never. */
+  /** Whether to load larger pictures when the product is enlarged. A number says from which enlargement on. */
   loadFullSizeImagesOnZoom: boolean | number;
   loadFullSizeImagesOnFullscreen: boolean;
-  /** Ascending. */
+  /** The steps of enlarging, in ascending order. */
   zoomMultipliers: readonly number[];
-  /** Pixels that a finger moves for the next picture. */
+  /** How many pixels a finger has to move to show the next picture. */
   xAxisSensitivity: number;
   yAxisSensitivity: number;
   oneTurnOnStartUp: boolean;
   autoRotate: boolean;
-  /** 1 is forward. */
+  /** 1 for forward, any other number for backward. */
   autoRotateDirection: number;
-  /** Milliseconds a picture. */
+  /** Milliseconds per picture. */
   autoRotateSpeed: number;
   autoRotateStopOnMove: boolean;
-  /** When a turning that "play" began ends: "loop" never, "oneloop", "firstimage", "lastimage", or at a column. */
+  /**
+   * When the product stops after a tap on "play": never ("loop"), after one turn ("oneloop"), at the first or last
+   * picture ("firstimage", "lastimage"), or at the column with this number.
+   */
   playBtnMode: string | number;
-  /** What is enlarged can't be moved out of sight. */
+  /** Whether the enlarged picture can't be moved beyond its edges. */
   panInBounds: boolean;
   verticalAngles: { from: number; to: number };
-  /** A hint that the product can be turned. */
+  /** Whether to show a hint that the product can be turned. */
   showTurnMeOn: boolean;
   hideOnMouseTurnMeOn: boolean;
-  /** An animation in place of the ring with the percentage. */
+  /** Whether to show an animation instead of the ring with the percentage. */
   loaderShow: boolean;
   loaderColor: string;
   loaderClassname: string;
 }
 
-/** "lightbox" modes fill the dialog of `View360Lightbox`. */
+/** The "lightbox" modes fill the dialog of `View360Lightbox`. */
 export type ViewerMode =
   | 'fixed'
   | 'fit'
@@ -105,26 +111,26 @@ export const VIEWER_SETTINGS: ViewerSettings = {
   loaderClassname: 'ball-pulse',
 };
 
-/** The buttons of a viewer. */
+/** The buttons of a 360° viewer, and what they do. */
 export interface NavigationSettings {
   showButtons: boolean;
-  /** Those that choose between turning and moving, each with a setting of its own, too. */
+  /** Whether to show the buttons that switch between turning and moving. Each of them also has its own setting. */
   showTool: boolean;
   showRotate: boolean;
   showMove: boolean;
   showPlay: boolean;
   showPause: boolean;
   showTurn: boolean;
-  /** Milliseconds a picture while a button is held. */
+  /** Milliseconds per picture while a button is held. */
   turnSpeed: number;
   showZoom: boolean;
-  /** "Zoom out" never looks as if it did nothing. */
+  /** Whether "zoom out" is never dimmed, even if the product isn't enlarged. */
   zoomOutEnabled: boolean;
-  /** What is enlarged is moved instead of turned. */
+  /** Whether a drag moves the product instead of turning it while it is enlarged. */
   autoPan: boolean;
   showFullscreen: boolean;
   showClose: boolean;
-  /** The product can be turned and moved with a finger. */
+  /** Whether the shopper can turn and move the product by dragging it. */
   clickableArea: boolean;
   btnMargin: number;
   btnWidth?: number;

@@ -1,21 +1,26 @@
 import type { ViewerSettings } from './settings';
 import { isMotionUnwanted } from '../../frame/motion';
 
-/** A glide slows down: every ten milliseconds it covers a sixth of the way that is left. */
+/**
+ * After a flick, the product turns on and slows down: every ten milliseconds, it covers a sixth of the remaining way.
+ */
 const TICK_MS = 10;
 const TICKS = 37;
-/** A finger that rested so long before it was lifted doesn't set the product spinning. */
+/** If the finger rests this long before it is lifted, the drag isn't a flick, and the product doesn't turn on. */
 const RESTED_MS = 60;
 const SAMPLES = 5;
 const FASTEST = 15;
 
 export const wrap = (value: number, count: number): number => ((value % count) + count) % count;
 
-/** How far of its way a glide has come. */
+/** Returns how many of the `way` columns the product has turned on after this time. */
 export const glided = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
-/** Columns that a finger, which covered so many pixels between its last samples, lets the product turn on. */
+/**
+ * Returns how many columns the product turns on after a flick. `pixels` is how far the finger moved during the last
+ * samples.
+ */
 export const flicked = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 
 interface Sample {
@@ -23,7 +28,7 @@ interface Sample {
   time: number;
 }
 
-/** Which side of a product is seen, and how that changes: under a finger, after a flick, by itself. */
+/** Knows which side of the product is visible, and turns it: with a finger, after a flick, and automatically. */
 export class Turning {
   column = 0;
   row = 0;
@@ -38,7 +43,7 @@ export class Turning {
     private readonly show: () => void,
   ) {}
 
-  /** A finger takes hold of the product. */
+  /** Call this when a drag begins. The product stops turning by itself. */
   hold(): void {
     if (this.settings.autoRotateStopOnMove) this.stopAutoRotate();
     cancelAnimationFrame(this.frame);
@@ -47,7 +52,7 @@ export class Turning {
     this.from = { column: this.column, row: this.row };
   }
 
-  /** It has moved so many pixels to the right and down since then. */
+  /** Turns the product with the finger, which has moved this many pixels to the right and down since `hold`. */
   drag(right: number, down: number, time: number): void {
     const { columns, rows, xAxisSensitivity, yAxisSensitivity } = this.settings;
     if (right) this.column = wrap(this.from.column + Math.trunc(right / xAxisSensitivity), columns);
@@ -59,7 +64,7 @@ export class Turning {
     this.show();
   }
 
-  /** The finger lets go: the product turns on, if it was turning. */
+  /** Call this when the drag ends. After a flick, the product turns on. */
   release(time: number): void {
     const [first, last] = [this.samples[0], this.samples.at(-1)];
     const way = last && time - last.time < RESTED_MS ? flicked(last.moved - first.moved) : 0;
@@ -67,7 +72,7 @@ export class Turning {
     else this.isPaused = false;
   }
 
-  /** Shows the product from all sides, and ends where it began. */
+  /** Turns the product around once. */
   turnOnce(): void {
     this.glide(-this.settings.columns);
   }
@@ -86,7 +91,7 @@ export class Turning {
     this.frame = requestAnimationFrame(step);
   }
 
-  /** Turns until it is stopped; begun by "play", as long as the settings say. */
+  /** Turns the product until `stopAutoRotate` is called. With `isPlay`, it also stops when `playBtnMode` says so. */
   startAutoRotate(direction?: number, milliseconds = this.settings.autoRotateSpeed, isPlay = false): void {
     this.stopAutoRotate();
     let count = 0;
@@ -101,7 +106,7 @@ export class Turning {
     clearInterval(this.timer);
   }
 
-  /** On to the next side, or back to the one before. */
+  /** Shows the next picture if `direction` is 1, otherwise the previous one. */
   step(direction = this.settings.autoRotateDirection): void {
     this.column = wrap(this.column + (direction === 1 ? 1 : -1), this.settings.columns);
     this.show();
@@ -114,7 +119,7 @@ export class Turning {
     return this.column === (mode === 'firstimage' ? 0 : mode === 'lastimage' ? columns - 1 : Number(mode));
   }
 
-  /** No screen uses it so far. */
+  /** No screen uses this yet. */
   setColumn(column: number): void {
     this.column = wrap(column, this.settings.columns);
     this.show();
@@ -125,7 +130,7 @@ export class Turning {
     this.show();
   }
 
-  /** Shows the row that was photographed from about that height; no screen uses it so far. */
+  /** Shows the row that was photographed from about this angle. No screen uses this yet. */
   setVerticalAngle(degrees: number): void {
     const { rows, verticalAngles } = this.settings;
     const { from, to } = verticalAngles;
@@ -133,7 +138,7 @@ export class Turning {
     this.setRow(Math.min(rows - 1, Math.floor((rows * (angle - from)) / (to - from))));
   }
 
-  /** Nothing moves any more. */
+  /** Stops all movement. */
   stop(): void {
     this.stopAutoRotate();
     cancelAnimationFrame(this.frame);

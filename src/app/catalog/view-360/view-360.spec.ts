@@ -12,7 +12,7 @@ it.each([
     { columns: 2, rows: 1, imagesNumbering: 99, imagesNumberingUpDown: 7, imagesPattern: '%RRR%-%CC%' },
     ['007-99', '007-100'],
   ],
-])('names pictures: %s', (_name, settings, names) => {
+])('returns the file names of the pictures: %s', (_name, settings, names) => {
   expect(frameNames({ ...VIEWER_SETTINGS, ...settings })).toEqual(names);
 });
 
@@ -24,7 +24,7 @@ it.each([
   [369, 0, 5],
   [0, 90, 5, 2],
   [0, 500, 5, 2],
-])('a finger that moved by %d, %d shows column %d', (right, down, column, row = 0) => {
+])('a drag by %d pixels to the right and %d down shows column %d', (right, down, column, row = 0) => {
   const turning = new Turning({ ...VIEWER_SETTINGS, rows: 3 }, () => undefined);
   turning.column = 5;
   turning.hold();
@@ -32,12 +32,12 @@ it.each([
   expect([turning.column, turning.row]).toEqual([column, row]);
 });
 
-it('slows down on its way, and a flick goes no further than 22 columns', () => {
+it('the product slows down after a flick, and turns on by at most 22 columns', () => {
   expect([10, 20, 30, 40, 50, 370, 9999].map(ms => glided(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
   expect([-300, -40, 0].map(pixels => glided(flicked(pixels), 370))).toEqual([-22, -6, 0]);
 });
 
-it('turns by itself until "play" is over', () => {
+it('after "play" with the mode "oneloop", the product stops after one turn', () => {
   vi.useFakeTimers();
   const turning = new Turning({ ...VIEWER_SETTINGS, columns: 4, playBtnMode: 'oneloop' }, () => undefined);
   turning.startAutoRotate(-1, 50, true);
@@ -46,7 +46,7 @@ it('turns by itself until "play" is over', () => {
   vi.useRealTimers();
 });
 
-describe('a picture', () => {
+describe('the place of a picture', () => {
   const [wide, high] = [
     { width: 400, height: 200 },
     { width: 200, height: 400 },
@@ -60,11 +60,11 @@ describe('a picture', () => {
     ['fit', high, wide, { x: 150, y: 0, width: 100, height: 200 }],
     ['left-right', high, wide, { x: 0, y: -300, width: 400, height: 800 }],
     ['height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
-  ])('%s', (fitmode, picture, canvas, placed) => {
+  ])('with the fit mode "%s", for a picture of %j in a canvas of %j', (fitmode, picture, canvas, placed) => {
     expect(place(canvas, picture, look(fitmode), still)).toMatchObject(placed);
   });
 
-  it('keeps the same place in sight at every enlargement and in every size', () => {
+  it('keeps the same point in the centre when the zoom or the canvas changes', () => {
     const { pan } = place(high, high, look('fit', 3), still, { x: 150, y: -60 });
     expect(pan).toEqual({ x: 0.25, y: -0.05 });
     const middle = (canvas: typeof high, zoom: number) => {
@@ -77,14 +77,14 @@ describe('a picture', () => {
     }
   });
 
-  it('can be kept from leaving a gap at the edge', () => {
+  it('leaves no gap at the edge with "panInBounds"', () => {
     const placed = place(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
     expect(placed).toMatchObject({ x: 0, y: -800 });
     expect(place(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
   });
 });
 
-it('takes from a preset only what are settings, and says when there is none', async () => {
+it('reads only valid settings from a preset, and logs an error if there is none', async () => {
   const v360config = {
     columns: 24,
     rows: '<b>',

@@ -23,12 +23,15 @@ import { Placed, Point, Size, place } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { Turning } from './turning';
 
-/** Asked before a zoom step is taken; false or 0 refuses it. */
+/**
+ * Called before the first step of zooming in, which isn't taken if the result is false or 0. Also called when the
+ * shopper has zoomed out completely. Then such a result keeps "zoom out" from being dimmed.
+ */
 export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
 
-/** More pictures than any turn has would only be a mistake. */
+/** Highest number of rows and of columns. A higher one can only be a mistake. */
 const MOST = 360;
-/** More would cost a phone memory and time that nobody sees. */
+/** Highest pixel ratio of the canvas. A higher one would cost a phone memory and time without a visible difference. */
 const SHARPEST = 2;
 const NOWHERE: Point = { x: 0, y: 0 };
 const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
@@ -40,7 +43,9 @@ const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
   circleWidth: 50,
 };
 
-/** A product photographed from all sides, which turns under a finger. Its settings hold for as long as it lives. */
+/**
+ * Shows a product that was photographed from all sides. It turns when the shopper drags it. `config` is read only once.
+ */
 @Component({
   selector: 'view-360',
   imports: [IconButton, QvIcon, TranslatePipe, View360LoadingAnimation, View360LoadingInfo],
@@ -72,16 +77,16 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   protected readonly buttons = computed(() => ({ ...NAVIGATION_SETTINGS, ...this.navigation() }));
   protected readonly fullSizeLook = computed(() => ({ ...FULL_SIZE_LOOK, ...this.fullSizeLoaderInfoConfig() }));
   protected settings: ViewerSettings = VIEWER_SETTINGS;
-  /** Every picture has come, or can't. */
+  /** Whether each picture is loaded or has failed to load. */
   protected smallLoaded = false;
   protected percent = 0;
   protected fullSizePercent = 100;
   protected isHintRead = false;
-  /** Pixels, where the room around it doesn't say. */
+  /** The viewer's size in pixels, for the modes "fixed" and "fit". */
   protected size?: Size;
-  /** Of width to height, where that says how high it is. */
+  /** The viewer's aspect ratio, for modes in which the pictures determine its height. */
   protected proportion?: string;
-  /** Covers the window where the browser has no full screen. */
+  /** Whether the viewer covers the window, because the browser can't show it in fullscreen. */
   protected isFilling = false;
   isFullscreen = false;
 
@@ -93,12 +98,12 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private moveMode: 'ROTATE' | 'PAN' = 'ROTATE';
   private isZoomInDimmed = false;
   private isZoomOutDimmed = true;
-  /** How far the picture has been moved, as shares of its size, and by the finger that moves it now. */
+  /** How far the picture was moved: `pan` in fractions of its size, and `finger` in pixels during the current drag. */
   private pan = NOWHERE;
   private finger = NOWHERE;
   private ratio = 1;
   private drawing = 0;
-  /** A button turns it. */
+  /** Whether the shopper is holding a button that turns the product. */
   private isTurning = false;
   private readonly resized = new ResizeObserver(() => this.resize());
 
@@ -132,7 +137,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     cancelAnimationFrame(this.drawing);
     this.frames.abandon();
     this.fullSizeFrames?.abandon();
-    // Its memory is free at once.
+    // Frees the memory of the canvas at once.
     this.canvas().nativeElement.width = 0;
   }
 
@@ -157,7 +162,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     });
   }
 
-  /** The first picture stands for the product until the others are there, and says what room they need. */
+  /** Shows the first picture until all are loaded, and sets the viewer's aspect ratio from it. */
   private preview(): void {
     const { picture } = this;
     if (!isLoaded(picture)) return;
@@ -184,14 +189,14 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.turning.release(time);
   }
 
-  /** The picture stays where the finger has moved it. */
+  /** Ends a move of the picture, which stays at its new place. */
   private settle(): void {
     const { picture } = this;
     if (isLoaded(picture)) this.pan = this.placed(picture).pan;
     this.finger = NOWHERE;
   }
 
-  /** Arrow keys do what a finger does. */
+  /** Turns or moves the product with the arrow keys. */
   protected useKeys(event: KeyboardEvent): void {
     const arrow = arrowOf(event);
     if (!arrow || !this.smallLoaded) return;
@@ -210,7 +215,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.drawSoon();
   }
 
-  /** Turns for as long as the button is held. */
+  /** Turns the product while the button is held. */
   protected turn({ turns }: ViewerButton, event: PointerEvent | KeyboardEvent): void {
     const isPress = 'key' in event ? event.key === 'Enter' || event.key === ' ' : !event.button;
     if (!turns || !isPress) return;
@@ -229,7 +234,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
 
   protected press(button: ViewerButton, { detail }: MouseEvent): void {
     button.press?.(this);
-    // A screen reader presses without holding.
+    // Screen readers emit a click without holding the button.
     if (button.turns && !detail) this.turning.step(button.turns);
   }
 
@@ -298,7 +303,9 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     if (factor !== 1 && (from === true || (from && factor >= from))) this.loadFullSize();
   }
 
-  /** Once; until a larger picture has come, the other one is enlarged. */
+  /**
+   * Begins to load the larger pictures, if that hasn't been done yet. Until one is loaded, the small one is enlarged.
+   */
   private loadFullSize(): void {
     const { fullSizeImagesDirectory: directory } = this.settings;
     if (!directory || this.fullSizeFrames) return;
@@ -348,7 +355,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     return place(this.canvas().nativeElement, { width, height }, { ...settings, zoom }, this.pan, moved);
   }
 
-  /** However much moves at once, it is drawn once a frame. */
+  /** Draws the picture in the next frame. Several calls before that cause only one drawing. */
   private drawSoon(): void {
     if (this.destroyRef.destroyed) return;
     this.drawing ||= this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.draw()));

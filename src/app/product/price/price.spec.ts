@@ -43,7 +43,7 @@ it.each<[string, Partial<Product>, object, object, string]>([
     {},
     '$19.80 $1.00 per 100 ml',
   ],
-])('%s', (_name, own, inputs, settings, expected) => {
+])('shows %s', (_name, own, inputs, settings, expected) => {
   const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
   useDisplay(config);

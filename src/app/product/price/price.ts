@@ -11,7 +11,7 @@ import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit
 import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
 import { isShowOriginalPriceEnabled } from '../running-specials';
 
-/** What a product costs: its price in a sale, the usual one, and what that makes for 100 grams or a litre. */
+/** The price of a product: the sale price, the regular price, and the price for an amount such as 100 grams. */
 @Component({
   selector: 'qv-price',
   imports: [FILTERS, QvIcon],
@@ -21,20 +21,20 @@ import { isShowOriginalPriceEnabled } from '../running-specials';
 })
 export class QvPrice {
   protected readonly config = inject(Config);
-  /** Of one unit, one case or one weight unit. */
+  /** Price of one unit, one case or one weight unit. */
   readonly price = input.required<number>();
   readonly salePrice = input<number>();
-  /** `price` is that of a sale, and stands alone. */
+  /** Whether `price` is a sale price, and is shown without the regular one. */
   readonly isSaleAlone = input(false);
   readonly product = input<Product>();
-  /** The prices are for one weight unit, and say so. */
+  /** Whether the prices are for one weight unit. The unit is then shown. */
   readonly showMeasure = input(false, { transform: booleanAttribute });
-  /** The regular price says that it is for one unit. */
+  /** Whether to say that the regular price is for one unit. */
   readonly showUnits = input(false, { transform: booleanAttribute });
-  /** The price shown is that of so many. */
+  /** How many units the visible price is for, if the product is sold by the pack. */
   readonly packQuantity = input<number>();
   readonly showNormalizePrice = input(false, { transform: booleanAttribute });
-  /** Explains the deposit that the price includes. */
+  /** Whether the shopper can open an explanation of the deposit that the price includes. */
   readonly showDisclaimerOnCartPages = input(false, { transform: booleanAttribute });
   protected readonly currencyCode = ANALYTICS_CURRENCY[qv.mobileData.currencySymbol];
 
@@ -43,7 +43,7 @@ export class QvPrice {
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];
     const weightUnit = name(this.config.defaultWeightUnitNames);
-    // Of what is weighed in small amounts, a whole kilogram's price says little.
+    // Products that are weighed in small amounts show the price of 100 grams, because that of a kilogram says little.
     const isFine = !!product?.isWeighable && (product.unitResolution ?? 1) <= 0.1;
     const small = isFine ? normalizePrice(price, 1, weightUnit) : undefined;
     if (!small) return { price, sale, measure: weightUnit };
@@ -51,7 +51,10 @@ export class QvPrice {
     return { price: small.price, sale: (sale * small.price) / price, measure };
   }
 
-  /** Of the whole pack. The retailer's own price for it includes deposits. */
+  /**
+   * Returns the price of the whole pack. The retailer's own pack price includes deposits, so it isn't used if prices
+   * are shown without them.
+   */
   protected pack(price: number): number {
     const { packPrice, linkedProductPrice } = this.product()?.branch ?? {};
     const count = this.packQuantity();
@@ -60,7 +63,10 @@ export class QvPrice {
     return count && packPrice && !(isWithoutDeposit && linkedProductPrice) ? packPrice : price * (count || 1);
   }
 
-  /** What 100 grams or a litre cost in the sale; some retailers tell that of the usual price, and then it says so. */
+  /**
+   * The price for an amount such as 100 grams. It is calculated from the sale price, or from the regular price if the
+   * retailer's settings say so. In that case, the text mentions it.
+   */
   protected get unitPrice(): string {
     const product = this.product();
     const { shouldNormalizePrice, settings } = this.config.retailer ?? {};

@@ -4,7 +4,7 @@ import { translate } from '../../frame/filters/translate';
 import { ConvertOptions, convert } from './convert';
 import { Unit } from './table';
 
-/** An amount with the name of its unit, such as "1.5 kg"; nothing for none. */
+/** Returns an amount with the name of its unit, such as "1.5 kg". Empty if there is no amount. */
 export function qvUnits(
   value: number | null | undefined,
   unit?: Unit | string | null,
@@ -17,10 +17,10 @@ export function qvUnits(
   return decimal(amount) + (options.separator ?? ' ') + inNumber(label?.[0] ?? '', amount);
 }
 
-/** Units that are written out, by their texts; the others are abbreviations. */
+/** Translation keys of the units that have a plural. The names of other units are abbreviations. */
 const WRITTEN_OUT = ['units', 'pieces', 'pounds', 'ounces', 'fluid ounces', 'pints', 'quarts', 'gallons'];
 
-/** The name of a unit as it stands after the number: "12 units", whether the product says "unit" or "units". */
+/** Returns the name of a unit in the form that fits the number: "units" for 12, even if the product says "unit". */
 export function inNumber(name: string, count: number): string {
   const { translations, plurals = {} } = display.language;
   const isForm = (text: string) => [text, translations[text], ...Object.values(plurals[text] ?? {})].includes(name);
@@ -28,7 +28,7 @@ export function inNumber(name: string, count: number): string {
   return text ? translate(text, count) : name;
 }
 
-/** With two digits after the point at most. */
+/** Formats a number with at most two decimals. */
 const decimal = (value: number) => (/\.\d{3}|e-/.test(String(value)) ? value.toFixed(2) : String(value));
 
 @Pipe({ name: 'qvUnits', pure: false })

@@ -1,25 +1,28 @@
 import { display } from '../../frame/filters/display';
 import { GroupName, QV_UNITS, Unit, UnitType } from './table';
 
-/** How many of the metric group's smallest unit the smallest US one makes. */
+/** How many of the smallest metric unit make one of the smallest US unit. For example, an ounce has 28.35 grams. */
 const US_TO_EU: Record<UnitType, number> = { mass: 28.349523125, volume: 29.5735295625, length: 2.54, unit: 1 };
 
 export interface ConvertOptions {
-  /** The target unit; else one of the retailer's group. */
+  /** The target unit. Without it, the amount is converted to a unit of the retailer's group. */
   to?: Unit | string;
-  /** Takes the unit of the group that fits the amount. */
+  /** Whether to choose the unit that fits the amount, such as kilograms instead of 1500 grams. */
   convertInGroup?: boolean;
-  /** The smallest unit that may be taken, by its size. */
+  /** The `size` of the smallest unit that may be chosen. */
   minUnitSize?: number;
 }
 export interface Amount {
   value: number;
-  /** In how many parts of the unit the amount makes sense. */
+  /** Into how many parts the unit can reasonably be divided. */
   accuracy: number;
   names: Partial<Record<string, string[]>>;
 }
 
-/** The retailer's units: US customary or metric ones, by the name of its weight unit. Nothing until it is known. */
+/**
+ * Returns the retailer's group of units, US or metric, which follows from its weight unit. Undefined until the retailer
+ * is known.
+ */
 export function getGroup() {
   const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = display;
   if (!retailer) return undefined;
@@ -30,13 +33,16 @@ export function getGroup() {
   return { name, units: QV_UNITS.GROUPS[name] };
 }
 
-/** An amount in another unit. One whose unit isn't known, or measures something else, stays as it is. */
+/**
+ * Converts an amount to another unit. Returns it unchanged if its unit is unknown, or if the other unit has another
+ * type.
+ */
 export function convert(value: number, unit: Unit | string, options: ConvertOptions = {}): Amount {
   const from = unitOf(unit);
   if (!from) return { value, accuracy: 100, names: { [display.language.culture]: [String(unit)] } };
   const wanted = options.to ? unitOf(options.to) : fitting(value, from, options);
   const to = wanted?.type === from.type ? wanted : from;
-  // Pieces have many words, and one for several: "12 units" stay what the product calls them.
+  // There are many words for pieces. Keeps the one that the product uses, such as "units" in "12 units".
   const names =
     to.universal && typeof unit === 'string'
       ? { ...to.names, [QV_UNITS.LANGUAGE_BY_NAME[unit.toLowerCase()]]: [unit] }
@@ -48,7 +54,7 @@ const unitOf = (unit: Unit | string) => (typeof unit === 'string' ? QV_UNITS.BY_
 
 const base = ({ group, type, size }: Unit) => size * (group === 'us' ? US_TO_EU[type] : 1);
 
-/** The largest unit of which there is at least one; the unit itself when it needn't change. */
+/** Returns the largest unit of which the amount makes at least one. Returns `from` if no conversion is needed. */
 function fitting(value: number, from: Unit, { convertInGroup, minUnitSize = 0 }: ConvertOptions): Unit {
   const group = from.universal ? from.group : (getGroup()?.name ?? from.group);
   if (group === from.group && !convertInGroup) return from;

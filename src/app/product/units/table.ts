@@ -8,13 +8,13 @@ export interface Unit {
   groupName: GroupName;
   group: GroupName;
   type: UnitType;
-  /** In the smallest unit of its type and group. */
+  /** How many of the smallest unit of the same type and group make this one, such as 1000 for a kilogram. */
   size: number;
-  /** Its own group, not the retailer's, says what unit prices are given for. */
+  /** Whether the unit is used in all groups, such as pieces. It isn't converted to the retailer's group. */
   universal?: boolean;
-  /** By culture, the one to show first. */
+  /** Names by culture. The first of them is shown. */
   names: Record<Culture, string[]>;
-  /** Of the units that unit prices are given for: the usual amount, such as 100 grams. */
+  /** The usual amount for unit prices, such as 100 for grams. Units without it aren't used for unit prices. */
   normalizer?: number;
 }
 
@@ -32,7 +32,7 @@ type Row = [
 
 const CULTURES = ['en', 'he', 'es', 'ru', 'fr', 'ar'] as const;
 
-/** Names are parted by commas. */
+/** The names of a unit are separated by commas. */
 const ROWS: Record<GroupName, Row[]> = {
   eu: [
     [
@@ -232,7 +232,7 @@ const ofGroup = (group: GroupName) => {
   return Object.fromEntries(own.map(({ type }) => [type, { units: own.filter(unit => unit.type === type) }]));
 };
 
-/** Every unit by its lower-case names in the six languages, and by its group. */
+/** All units, by their lower-case names in six languages and by group. */
 export const QV_UNITS = {
   BY_NAME: Object.fromEntries(named.map(({ name, unit }) => [name, unit])) as Record<string, Unit | undefined>,
   LANGUAGE_BY_NAME: Object.fromEntries(named.map(({ name, culture }) => [name, culture])) as Record<string, Culture>,

@@ -5,7 +5,7 @@ import { inNumber } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 
-/** What stands before the amount in a unit price. */
+/** The word before the amount in a unit price, by culture. */
 const PER: Record<string, string> = { en: 'per ', he: 'ל-', ru: 'за ', es: 'por ', fr: 'le ', ar: 'لكل ' };
 const per = () => PER[display.language.culture] ?? PER['en'];
 
@@ -15,7 +15,10 @@ export interface UnitPrice {
   price: number;
 }
 
-/** What `price` for `amount` of a unit makes for the amount that unit prices are given for; nothing where none applies. */
+/**
+ * Converts `price` for `amount` of a unit to the price of the usual amount, such as 100 grams. Returns undefined if
+ * there is no unit price.
+ */
 export function normalizePrice(
   price: number,
   amount: number,
@@ -34,7 +37,7 @@ export function normalizePrice(
   const shown = normalizer === target.normalizer ? undefined : convert(normalizer, target, { convertInGroup: true });
   const names = { ...(shown?.names ?? target.names) };
   const [first] = Object.values(names)[0] ?? [];
-  // The product's own word, but for pieces: theirs may be for several.
+  // Uses the product's own name for the unit, except for pieces, whose name may be a plural.
   if (!unit.universal && QV_UNITS.BY_NAME[first?.toLowerCase() ?? ''] === unit) {
     const culture = QV_UNITS.LANGUAGE_BY_NAME[unitName.toLowerCase()];
     names[culture] = [unitName, ...(names[culture] ?? []).filter(each => each !== unitName)];
@@ -46,7 +49,7 @@ export function normalizePrice(
   };
 }
 
-/** A price as shelves give it, such as "$2.00 per 100 g"; nothing where none applies. */
+/** Returns a unit price as text, such as "$2.00 per 100 g". Empty if there is none. */
 export function qvUnitsPrice(
   price: number | null | undefined,
   amount: number | null | undefined,
@@ -68,7 +71,7 @@ export function qvUnitsPrice(
   return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;
 }
 
-/** A price for a unit that the back end gives as text. */
+/** Returns a unit price as text. The back end has calculated the price, and sends the name of the unit. */
 export const qvDynamicUnitsPrice = (price: number | null | undefined, unit: string | null | undefined): string =>
   price && unit ? `${currency(price)} ${per()}${unit}` : '';
 

@@ -24,7 +24,7 @@ const use = (unit = 'kg', language: Language = EnLanguage, retailer: Partial<Ret
   });
 beforeEach(() => use());
 
-it('knows each unit by its names in every language', () => {
+it('finds each unit by all its names in every language', () => {
   for (const group of Object.values(QV_UNITS.GROUPS)) {
     for (const { units } of Object.values(group)) {
       for (const unit of units) {
@@ -40,7 +40,7 @@ it.each([
   ['ק"ג', 'eu'],
   ['lb', 'us'],
   ['unheard of', 'eu'],
-])('takes the group of the weight unit %s', (unit, group) => {
+])('for the weight unit "%s", uses the group of units "%s"', (unit, group) => {
   use(unit);
   expect(getGroup()?.name).toBe(group);
 });
@@ -57,7 +57,7 @@ it.each<[Parameters<typeof qvUnits>, string]>([
   [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
   [[3, 'boxes'], '3 boxes'],
   [[12, 'units'], '12 units'],
-])('shows the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+])('formats the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
 
 it.each<[Language, string, string[]]>([
   [EnLanguage, 'unit', ['1 unit', '12 units']],
@@ -67,13 +67,13 @@ it.each<[Language, string, string[]]>([
   [RuLanguage, 'унция', ['1 унция', '12 унций']],
   [ArLanguage, 'وحدة', ['1 وحدة', '12 وحدة']],
   [ArLanguage, 'وحدات', ['1 وحدة', '12 وحدة']],
-])('counts in $name', async (language, unit, texts) => {
+])('uses the singular and the plural of "$1" in $name', async (language, unit, texts) => {
   await loadTexts(language);
   use('lb', language);
   expect([1, 12].map(count => qvUnits(count, unit))).toEqual(texts);
 });
 
-it('keeps a unit that can’t be turned into the wanted one', () => {
+it('doesn’t convert an amount to a unit of another type', () => {
   expect(convert(2, 'kg', { to: 'ml' }).value).toBe(2);
 });
 
@@ -90,14 +90,14 @@ it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<Ret
   ['per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
   ['not for unknown units', [6, 30, 'boxes'], ''],
   ['not for free products', [0, 30, 'g'], ''],
-])('gives unit prices %s', (_, price, text, language, retailer) => {
+])('shows unit prices %s', (_, price, text, language, retailer) => {
   use('kg', language, retailer);
   expect(qvUnitsPrice(...price)).toBe(text);
 });
 
-it('gives no unit price before the retailer’s units are known', () => {
+it('returns no unit price before the retailer’s units are known', () => {
   useDisplay({ language: EnLanguage, retailerCulture: 'en' });
   expect(normalizePrice(10, 500, 'g')).toBeUndefined();
 });
 
-it('gives the price for a unit of the back end’s', () => expect(qvDynamicUnitsPrice(2, 'bag')).toBe('$2.00 per bag'));
+it('formats a unit price from the back end', () => expect(qvDynamicUnitsPrice(2, 'bag')).toBe('$2.00 per bag'));

@@ -5,7 +5,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import type { Recipe } from '../recipe';
 import { RecipeText } from '../recipe-text';
 
-/** Of the page alone, so that it looks the same in a window without the shop's styles. */
+/** The recipe's own styles. They don't rely on the shop's style sheets, which the window for printing doesn't have. */
 export const STYLE = `
   .recipe-page { background: #fff; color: #000; font: 16px / 1.5 serif; }
   .recipe-page header { display: flex; gap: 4%; align-items: center; margin: 16px 0; }
@@ -24,7 +24,7 @@ export const STYLE = `
   @media print { @page { margin: 0; } .recipe-page { margin: 0.5cm; } }
 `;
 
-/** A recipe on paper. */
+/** A recipe as it is printed or saved as a picture. */
 @Component({
   selector: 'qv-print-recipe',
   imports: [FILTERS, RecipeText],

@@ -22,13 +22,13 @@ import { RecipePaper } from '../recipe-paper';
 import { RecipeText } from '../recipe-text';
 import { ShareButton } from '../share-button';
 
-/** What is bought for one ingredient: any of these. */
+/** An ingredient, and the products from which the shopper can choose for it. */
 interface ProductIngredient {
   ingredient: Ingredient;
   products: Product[];
 }
 
-/** A recipe: how it is made, and the products for it. */
+/** The dialog of a recipe: its ingredients and directions, and the products for it. */
 @Component({
   selector: 'qv-single-recipe',
   imports: [FILTERS, IngredientTextPipe, ProductList, QvDialog, QvIcon, RecipeText, ShareButton],
@@ -51,7 +51,7 @@ export class SingleRecipeCtrl implements OnInit {
   protected readonly showPrint = !this.isDevice && inject(Root).bodyClass.osType !== 'ios';
   protected productIngredients: ProductIngredient[] = [];
   protected showDetailsSection = false;
-  /** The products are shown, and not how the dish is made. */
+  /** Whether the dialog shows the products instead of the directions. */
   protected showsProducts = !!inject(OpenDialog).keep('products', (): boolean => this.showsProducts);
   protected readonly backClose = () => void this.urlDialogs.backClose();
 

@@ -16,10 +16,12 @@ import { Tree } from '../../categories/tree';
 
 const LONGEST = 200;
 
-/** What could be markup or a comparison stays out of the cart. */
+/** Removes characters that could be part of HTML. */
 const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
 
-/** Lets the shopper order what the search doesn't find, in their own words. */
+/**
+ * The dialog in which the shopper describes a product that the search didn't find, and adds it to the cart as a text.
+ */
 @Component({
   selector: 'qv-missing-product',
   imports: [DisableEnter, FORM, NamePipe, QvDialog, TranslatePipe],
@@ -31,7 +33,7 @@ export class MissingProduct implements OnInit {
   private readonly config = inject(Config);
   private readonly tree = inject(Tree);
   protected readonly dialog = inject(OpenDialog);
-  /** What was searched for. */
+  /** The text that was searched for. It is the initial name of the product. */
   readonly query = input('');
 
   protected name = '';
@@ -48,7 +50,7 @@ export class MissingProduct implements OnInit {
 
   ngOnInit(): void {
     this.name = this.query();
-    // It can be ordered without one.
+    // If the categories can't be loaded, the form works without them.
     quietly(this.tree.getTree().then(({ categories }) => (this.categories = categories)));
   }
 
@@ -57,7 +59,7 @@ export class MissingProduct implements OnInit {
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
     if (added && added !== line) {
-      // The same wish said anew replaces the one before.
+      // The cart already contained a line with this text. Replaces its quantity instead of adding to it.
       Object.assign(added, { quantity, comments: '', product: line.product });
       this.cart.quantityChanged(added);
     }

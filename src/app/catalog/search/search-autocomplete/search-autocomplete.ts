@@ -35,12 +35,12 @@ import { QvProductTile } from '../../lists/product-tile/product-tile';
 import { Products } from '../../lists/products';
 import { searchFilters } from '../../lists/search-params';
 
-/** A category or brand that fits the typed text, or its bare name. */
+/** A category or brand that matches the typed text. The back end may send only its name. */
 type Shortcut = Named | string;
 
 interface Rule {
   url: string;
-  /** The link's text. */
+  /** Text of the link. */
   desc: ByLanguage;
   sort?: number;
   rule?: { sort?: number };
@@ -57,13 +57,13 @@ interface Answer {
   };
 }
 
-/** A shorter text says little about categories and brands. */
+/** Minimum length of a text for which categories and brands are suggested. */
 const SHORTEST = 3;
 const PRODUCTS = 10;
 
 /**
- * What the header's search field suggests while the shopper types: products that can be put into the cart on the spot,
- * and places to search for the text.
+ * The suggestions below the header's search field: products that can be added to the cart at once, and the categories
+ * and brands in which the shopper can search.
  */
 @Component({
   selector: 'qv-search-autocomplete',
@@ -97,23 +97,23 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   /** The text in the search field. */
   readonly query = input.required<string>();
   readonly field = input.required<HTMLInputElement>();
-  /** The pause in milliseconds between a change and the request. */
+  /** How long to wait after a change of the text before the request is sent, in milliseconds. */
   readonly threshold = input(300);
-  /** The shopper went back instead of choosing. */
+  /** Emitted when the shopper closes the suggestions with "back". */
   readonly left = output<void>();
 
   protected answer?: Answer;
-  /** The text of the last request that is done, with or without an answer. */
+  /** The text of the last request that has ended, successfully or not. */
   private settled?: string;
-  /** The answer is one to a text long enough to search for. */
+  /** Whether the text of the last response was long enough to count as a search. */
   protected isSearchResult = false;
   protected products: Product[] = [];
   protected readonly productsContext = inject(Products).productsEditContext();
   private isFieldFocused = false;
   private isPanelFocused = false;
-  /** A dialog was opened from the panel, which is there when it closes. */
+  /** Whether a dialog covers the open panel. The panel is visible again when the dialog closes. */
   private isBelowDialog = false;
-  /** The shopper chose something and hasn't come back to the field since. */
+  /** Whether the panel was closed by a choice, "back" or Escape, and the shopper hasn't returned to the field since. */
   private isChosen = false;
   private stopListening?: () => void;
   private asked = 0;
@@ -137,17 +137,19 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       this.root.isSearchAutocompleteShown = false;
     });
     field.addEventListener('focus', () => this.focus(), ended);
-    // After Escape the field still has the focus.
+    // After Escape, the field still has the focus, so a click on it emits no "focus" event.
     field.addEventListener('click', () => this.isChosen && this.focus(), ended);
-    // Later, when the panel has got the focus if it was meant to.
+    // Waits until the focus has arrived at the next element, which may be in the panel.
     field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
-    // Who moves on to the suggestions wants to see them, not the phone's keyboard.
+    // A shopper who scrolls the suggestions wants to see them. Moving the focus to the panel closes the phone's
+    // keyboard.
     const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
     if (document.activeElement === field) this.focus();
     this.events.on('historyBack', () => this.isBelowDialog || this.leave(), this.destroyed);
-    // The browser's "back" only closes the panel; this comes before the step is refused for that. With any other step the
-    // shopper has moved on: "back" from there is a step again, however soon.
+    // The browser's "back" closes only the panel, and `BackButton` cancels the step back. This listener has to run
+    // before that one. Any other step leads to another screen and closes the panel as well, so that `BackButton`
+    // doesn't cancel a "back" from there.
     const stepped = (transition: Transition) => {
       if (!this.isVisible) return;
       const isBack = transition.originalTransition().options().source === 'url';
@@ -168,7 +170,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       this.stopListening?.();
       this.stopListening = undefined;
     }
-    // The step that takes a dialog out of the address, when it has closed above the panel, isn't the panel's.
+    // When a dialog above the panel closes, a step back removes it from the URL. `BackButton` must not cancel that
+    // step.
     this.root.isSearchAutocompleteShown = this.shown && !this.design.isCurrentUrlADialog;
   }
 
@@ -180,13 +183,13 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     return this.shown || (this.isBelowDialog && !this.isChosen);
   }
 
-  /** A dialog above the panel takes "back" for itself. */
+  /** Whether a dialog covers the panel and handles "back" itself. */
   private get isBelowGuard(): boolean {
     const dialog = this.isBelowDialog ? this.design.activeDialog : null;
     return !!dialog && !dialog.options.dontPreventRouteChange;
   }
 
-  /** What shows belongs to another text. */
+  /** Whether the visible results belong to an earlier text. */
   protected get isWaiting(): boolean {
     return this.settled !== this.query();
   }
@@ -207,12 +210,12 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   protected titleOf = (shortcut: Shortcut): string => (typeof shortcut === 'string' ? shortcut : name(shortcut.names));
 
-  /** Searches for the text, everywhere or among specials. */
+  /** Opens the search screen with the typed text, for all products or only for specials. */
   protected search(filter?: 'specials'): void {
     this.open({ query: this.query(), filter });
   }
 
-  /** Searches for the text in a category or among a brand's products. */
+  /** Opens the search screen with the typed text, for one category or brand. */
   protected searchByFilters(type: 'category' | 'brand', shortcut: Shortcut): void {
     const [query, title] = [this.query(), this.titleOf(shortcut)];
     const ids = typeof shortcut === 'string' ? undefined : [shortcut.id];
@@ -231,17 +234,20 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.left.emit();
   }
 
-  /** Closes the panel, which else lies before all that follows the field. */
+  /**
+   * Closes the panel on Escape. Otherwise, keyboard users would have to go through all suggestions to reach the
+   * controls after the field.
+   */
   protected escape(event: Event): void {
     if (!this.shown) return;
-    // Browsers would empty the field.
+    // By default, Escape would empty the field.
     event.preventDefault();
     this.field().focus();
     clearTimeout(this.timer);
     this.isChosen = true;
   }
 
-  /** The panel stays while the shopper is busy in it. */
+  /** Notes whether the shopper is using the panel or a dialog above it. The panel stays open meanwhile. */
   protected moved(event: Event): void {
     const isInDialog = !!(event.target as Element).closest?.('.cdk-overlay-container');
     this.isBelowDialog = isInDialog && this.isVisible;
@@ -283,11 +289,11 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     });
     const url = '/v2/retailers/:rid/branches/:bid/products/autocomplete';
     const answer = await quietly(this.api.request<Answer>({ url, params }, { fireAndForgot: true }));
-    // The shopper has typed on.
+    // Drops the response if a newer request has been sent.
     if (asked !== this.asked) return;
     if (query !== this.settled) {
       this.panel().nativeElement.scrollTop = 0;
-      // Without one of its own, the text gets no other's.
+      // If this request has failed, the results of the previous text must not stay.
       this.answer = undefined;
       this.products = [];
     }

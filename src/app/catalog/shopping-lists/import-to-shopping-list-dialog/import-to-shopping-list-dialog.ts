@@ -7,7 +7,7 @@ import { task } from '../../../frame/task';
 import { FORM } from '../../../frame/widgets/checked';
 import { isListNamed } from '../list-name';
 
-/** Asks for the list, a new one or one that there is, into which a product or those of an order go. */
+/** Lets the shopper choose a list or create one, and adds a product or the products of an order to it. */
 @Component({
   selector: 'qv-import-to-shopping-list-dialog',
   imports: [FORM, QvDialog, TranslatePipe],
@@ -16,18 +16,18 @@ import { isListNamed } from '../list-name';
 export class ImportToShoppingListDialog implements OnInit {
   private readonly dialog = inject(OpenDialog);
   readonly shoppingLists = input<ShopList[]>([]);
-  /** Begins with the lists that there are. */
+  /** Whether to offer the existing lists first, instead of a new one. */
   readonly isExistingFirst = input(false);
-  /** The lists that hold it already. */
+  /** Names of the lists that already contain the product. */
   readonly savedIn = input<string>();
-  /** Makes a list and answers its id. */
+  /** Creates a list and returns its id. */
   readonly create = input.required<(name: string) => Promise<number>>();
   readonly add = input.required<(listId: number) => Promise<unknown>>();
   protected isCreateNewList = true;
   protected newListName = '';
   protected chosenList?: number;
   protected readonly isNamed = isListNamed;
-  /** What was made before the products couldn't be added isn't made again. */
+  /** The list that was created last. If adding the products to it has failed, the next try uses it again. */
   private made?: { name: string; id: number };
 
   ngOnInit(): void {

@@ -15,7 +15,7 @@ import { isShowOutOfStock } from '../../../cart/stock';
 import { PRODUCT_PARTS } from '../../product-parts';
 import { Direction, ListItem, lineInCart } from '../items';
 
-/** A row of a list: a product with the quantity that is wanted, to be ticked where the list has that. */
+/** A row of a list: a product with its quantity, and with a tick box if the list has them. */
 @Component({
   selector: 'list-item',
   imports: [FILTERS, PRODUCT_PARTS, ProductProperties, QvIcon],
@@ -27,21 +27,23 @@ export class ListItemRow {
   private readonly cart = inject(Cart);
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
-  /** Of a past order's lines, a fee isn't. */
+  /** The lines of a past order also contain fees, which aren't products. */
   protected readonly isProduct = isProduct;
   protected readonly isCoupon = isCoupon;
   readonly item = input.required<ListItem>();
   readonly index = input<number>();
-  /** How analytics calls the list. */
+  /** Name of the list for analytics. */
   readonly source = input.required<string>();
   readonly hasTick = input(false, { transform: booleanAttribute });
   readonly isTicked = input(false);
-  /** What is in the cart already isn't wanted again. */
+  /** Whether a product that is already in the cart can't be added again. */
   readonly isOnce = input(false, { transform: booleanAttribute });
   readonly tick = output();
-  /** A tap on "+" or "-", which leaves the cart alone as all that is changed here. */
+  /**
+   * Emitted when the shopper taps "+" or "-". The parent component changes the quantity, and the cart isn't changed.
+   */
   readonly step = output<Direction>();
-  /** The item has another quantity. */
+  /** Emitted when the item's quantity has changed in another way, for example by typing. */
   readonly changed = output();
   readonly propertyChanged = output();
 
@@ -60,7 +62,7 @@ export class ListItemRow {
     else this.changed.emit();
   }
 
-  /** The same amount, sold the other way. */
+  /** Switches the item between weight and units, and converts its quantity. */
   protected readonly toWeight = (): void => this.change('Weight');
   protected readonly toUnits = (): void => this.change('Unit');
 

@@ -4,7 +4,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { ShoppingList } from '../shopping-list';
 import { MyShoppingListsCtrl } from './my-shopping-lists';
 
-/** Two lists, as the back end has them. */
+/** Opens the screen with a back end that stores two lists. */
 async function open() {
   const stored = [1, 2].map(id => ({ id, name: `List ${id}` }));
   const getLists = vi.fn(async () => ({ shopLists: stored.map(list => ({ ...list })) }));
@@ -30,7 +30,7 @@ async function open() {
   return { design, getLists, names, rename, request, screen, stored };
 }
 
-it('what another device has renamed shows, and who is looking at a name takes none back', async () => {
+it('shows a new name from another device, and closing an unchanged name field keeps it', async () => {
   const { names, screen, stored } = await open();
   const second = screen['myShoppingLists']![1];
   screen['editShopList'](second);
@@ -41,7 +41,7 @@ it('what another device has renamed shows, and who is looking at a name takes no
   expect(stored[1].name).toBe('Elsewhere');
 });
 
-it('an answer from before a list was renamed doesn’t take the new name back', async () => {
+it('a new name stays if an earlier request for the lists returns the old one', async () => {
   const { getLists, names, screen, stored } = await open();
   const old = { shopLists: stored.map(list => ({ ...list })) };
   let answer!: (lists: typeof old) => void;
@@ -56,7 +56,7 @@ it('an answer from before a list was renamed doesn’t take the new name back', 
   expect(names()[0]).toBe('New');
 });
 
-it('a new name shows at once, and the last of two holds though the first comes late', async () => {
+it('shows a new name at once, and stores the last of two although the first is slow', async () => {
   const { names, rename, request, screen, stored } = await open();
   const [list] = screen['myShoppingLists']!;
   let arrive!: () => void;
@@ -78,14 +78,14 @@ it.each([
   [[false, false], 'List 1', true],
   [[true, false], 'New 1', true],
   [[false, true], 'New 2', false],
-])('of new names, sent with success %j, the one holds that the back end has', async (sent, name, isEditing) => {
+])('after renaming requests that succeed or fail (%j), shows the stored name', async (sent, name, isEditing) => {
   const { rename, request, screen } = await open();
   for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
   await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));
   expect(screen['myShoppingLists']![0]).toMatchObject({ name, isEditing, newName: `New ${sent.length}` });
 });
 
-it('a list that is made after its dialog was closed is there', async () => {
+it('shows a new list even if its dialog was closed before it was created', async () => {
   const { design, names, screen } = await open();
   let create!: (name: string, isAdd: boolean) => Promise<void>;
   design.dialog.mockImplementation(({ inputs }) => {

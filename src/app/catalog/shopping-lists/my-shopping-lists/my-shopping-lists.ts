@@ -25,11 +25,11 @@ type Entry = ShopList & {
   isEditing?: boolean;
   isRemoving?: boolean;
   newName?: string;
-  /** Answers the name that holds then. */
+  /** The request that renames the list. Resolves with the name that the back end then has. */
   renaming?: Promise<string>;
 };
 
-/** The shopper's lists. A swipe uncovers the ways to rename one and to delete it. */
+/** The screen with the shopper's lists. A swipe on a list uncovers the buttons that rename and delete it. */
 @Component({
   selector: 'qv-my-shopping-lists',
   imports: [AnchorUISref, FILTERS, FormsModule, LoadFailed, QvIcon, RowActionsSwipe, ToolBar, UISref, WrittenPipe],
@@ -61,14 +61,15 @@ export class MyShoppingListsCtrl implements OnInit {
   private async read(options: ApiOptions): Promise<void> {
     const asked = (this.latest = this.lists.getLists(options));
     const { shopLists } = await asked;
-    // It says what stands above them.
+    // The configuration says whether the link to the usually purchased products stands above the lists.
     await this.config.waitForInit();
     if (asked !== this.latest) return;
-    // What the shopper is doing with a list goes on.
+    // Keeps the existing entries, because the shopper may be renaming or deleting one of them.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
     this.myShoppingLists = shopLists.map(list => {
       const entry = known.get(list.id);
-      // A name that the shopper looks at and leaves as it is isn't sent, whatever it is elsewhere by now.
+      // An entry that is being edited keeps its old name. Otherwise, `saveNewName` would take a name from another
+      // device for a change by the shopper, and undo it.
       return entry?.isEditing || entry?.renaming ? entry : Object.assign(entry ?? list, list);
     });
   }
@@ -78,7 +79,7 @@ export class MyShoppingListsCtrl implements OnInit {
     const create = async (name: string, isAdd: boolean) => {
       if (isAdd) await this.readCart();
       await this.lists.create(name, isAdd && !!this.cart.total.lines);
-      // It is there also for who has closed the dialog meanwhile.
+      // Loads the lists here, because the shopper may have closed the dialog before the list was created.
       void this.load();
     };
     try {
@@ -89,7 +90,10 @@ export class MyShoppingListsCtrl implements OnInit {
     await this.design.alert('New shopping list was created');
   }
 
-  /** It may still be on its way, and seem empty, or another device may have changed it. */
+  /**
+   * Loads the cart again, because it may not be loaded yet, or another device may have changed it. Shows an alert and
+   * rejects if this fails.
+   */
   private async readCart(): Promise<void> {
     if (await readAnew(this.cart, this.events)) return;
     void this.design.alert(whatFailed());
@@ -106,7 +110,7 @@ export class MyShoppingListsCtrl implements OnInit {
   protected editShopList(list: Entry): void {
     list.newName = list.name;
     list.isEditing = true;
-    // The field is drawn first.
+    // Waits until the field is drawn.
     setTimeout(() => this.element.querySelector<HTMLInputElement>('#list_new_name')?.select());
   }
 
@@ -118,7 +122,7 @@ export class MyShoppingListsCtrl implements OnInit {
     if (name === list.name) return;
     const earlier = list.renaming ?? Promise.resolve(list.name);
     list.name = name;
-    // One after the other, so that the last one holds.
+    // Sends the requests one after another, so that the last name is the one that the back end keeps.
     const renaming = earlier.then(async before =>
       (await succeeds(this.lists.request('PUT', name, list.id))) ? name : before,
     );
@@ -127,9 +131,9 @@ export class MyShoppingListsCtrl implements OnInit {
     if (renaming !== list.renaming) return;
     list.renaming = undefined;
     list.name = held;
-    // What was typed stays to be sent again.
+    // The request has failed. Opens the field with the typed name again, so that the shopper can retry.
     if (held !== name) list.isEditing = true;
-    // What is being read may still have the old one.
+    // The lists that are being loaded may still contain the old name, so they are loaded again.
     else if (this.load.isRunning) void this.load();
   }
 }

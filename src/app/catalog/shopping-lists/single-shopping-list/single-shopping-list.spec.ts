@@ -5,7 +5,9 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { ShoppingList } from '../shopping-list';
 import { SingleShoppingListCtrl } from './single-shopping-list';
 
-/** A list with one product, of which another tab may have got rid. */
+/**
+ * Opens a list with one product. With `isGone`, another tab has deleted the list. Without `canGo`, deleting it fails.
+ */
 async function open() {
   const go = vi.fn(async () => undefined);
   const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
@@ -41,14 +43,14 @@ async function open() {
   return { fixture, go, item, list, request, screen: fixture.componentInstance };
 }
 
-it('who takes a product off a list that another tab has deleted leaves the list', async () => {
+it('removing a product closes the screen if another tab has deleted the list', async () => {
   const { go, list, screen } = await open();
   list.isGone = true;
   await screen['removeItem'](screen['allItems']![0]);
   expect(go).toHaveBeenCalledWith('^', undefined, { location: 'replace' });
 });
 
-it('who has opened another list before this one is deleted stays there', async () => {
+it('deleting a list doesn’t close another one that was opened meanwhile', async () => {
   const { fixture, go, screen } = await open();
   const deleted = screen['deleteShopList']();
   fixture.destroy();
@@ -56,7 +58,7 @@ it('who has opened another list before this one is deleted stays there', async (
   expect(go).not.toHaveBeenCalled();
 });
 
-it('a list that couldn’t be deleted with its last product is an empty one', async () => {
+it('removing the last product shows an empty list if the list can’t be deleted', async () => {
   const { go, list, screen } = await open();
   list.canGo = false;
   await screen['removeItem'](screen['allItems']![0]);
@@ -64,7 +66,7 @@ it('a list that couldn’t be deleted with its last product is an empty one', as
   expect(screen['groups']).toEqual([]);
 });
 
-it('a list stays with what another device has put on it since', async () => {
+it('removing the last product keeps the list if another device has added one', async () => {
   const { go, item, list, request, screen } = await open();
   list.items.push(item(2));
   await screen['removeItem'](screen['allItems']![0]);
@@ -73,7 +75,7 @@ it('a list stays with what another device has put on it since', async () => {
   expect(screen['allItems']!.map(({ product }) => product.id)).toEqual([2]);
 });
 
-it('a list that is read again keeps its rows, and what the shopper changes before the answer', async () => {
+it('loading the list again updates its rows, unless the shopper changes one meanwhile', async () => {
   const { item, list, screen } = await open();
   const [row] = screen['allItems']!;
   list.items = [{ ...item(1), quantity: 3 }, item(2)];

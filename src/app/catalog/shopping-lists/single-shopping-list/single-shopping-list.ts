@@ -42,10 +42,10 @@ interface Group {
 const ENGLISH = 2;
 const SEND_AGAIN_AFTER = 2000;
 const LONGEST_PAUSE = 15_000;
-/** Nobody waits longer for what may have changed elsewhere. */
+/** How long "import to cart" waits at most for changes from other devices. */
 const PATIENCE = 5000;
 
-/** One of the shopper's lists: what is on it, how much of it, and the way into the cart for all of it. */
+/** The screen of one shopping list. The shopper can change its items and add them to the cart. */
 @Component({
   selector: 'qv-single-shopping-list',
   imports: [
@@ -74,21 +74,24 @@ export class SingleShoppingListCtrl {
   private readonly state = inject(StateService);
 
   private readonly listId: number = this.state.params['listId'];
-  /** The latest request for each item whose changes the back end has yet to take. */
+  /** The items whose changes aren't saved yet, each with its latest request. */
   private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
   private readonly ticks = keepChoice(`list ${this.listId}`, () => this.ticked);
-  /** So many of its products aren't sold any more, as the shopper knows. */
+  /** How many of the list's products are no longer sold. The shopper has already been told of these. */
   private gone = 0;
   private renewing?: Promise<void>;
-  /** By the shopper, here. */
+  /** How often the shopper has changed the list on this screen. */
   private timesChanged = 0;
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
-  /** The back end has nothing on it either, not even what isn't sold here. */
+  /**
+   * Whether the list is also empty at the back end. Items that are no longer sold aren't shown, but the list still
+   * contains them.
+   */
   private isEmpty = false;
   protected readonly filters: SideFilter[] = [];
   protected readonly sorters = [
@@ -106,7 +109,9 @@ export class SingleShoppingListCtrl {
     void this.load();
   }
 
-  /** All that is in stock goes into the cart then, and there is nothing to tick. */
+  /**
+   * Whether the list is sorted like the cart. Then it has no tick boxes, and all items in stock are added to the cart.
+   */
   protected get sortByMainCategories(): boolean {
     return !!this.config.retailer?.settings.sortCartByCategories;
   }
@@ -116,7 +121,10 @@ export class SingleShoppingListCtrl {
     if (list) this.take(list);
   });
 
-  /** What another device has put on the list or taken off it. What the shopper is changing of it comes first. */
+  /**
+   * Loads changes from other devices. Rejects if the shopper is changing the list, because the response would overwrite
+   * that.
+   */
   private async renew(): Promise<void> {
     const { timesChanged } = this;
     const isChanging = () => !!this.saves.size || !this.allItems || this.allItems.some(({ isRemoving }) => isRemoving);
@@ -127,7 +135,7 @@ export class SingleShoppingListCtrl {
   }
 
   private take(list: ServerList): void {
-    // A row that stays is the same, whatever is being done with it.
+    // Updates existing items instead of replacing them, because the shopper may be using their rows.
     const before = new Map(this.allItems?.map(item => [keyByLine(item), item]));
     const known = listItems(list.items).map(item =>
       Object.assign(before.get(keyByLine(item)) ?? item, { comments: undefined, ...item }),
@@ -135,7 +143,8 @@ export class SingleShoppingListCtrl {
     for (const item of known) {
       if (!before.size) item.isChoosing = this.ticks[keyByLine(item)];
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
-      // Pieces are whole: an older list may hold a weight all the same.
+      // A quantity with decimals is a weight. Older lists may contain one even if lists now count the product in
+      // pieces.
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
     }
     markStock(known);
@@ -150,7 +159,7 @@ export class SingleShoppingListCtrl {
     this.gone = gone;
   }
 
-  /** Puts the items into their groups, and adds them up. */
+  /** Groups and sorts the items, and calculates the totals. */
   protected arrange(): void {
     const items = this.allItems!;
     this.groups = this.sortByMainCategories ? this.byMainCategory(items) : byCategory(items);
@@ -174,7 +183,7 @@ export class SingleShoppingListCtrl {
     };
   }
 
-  /** Says that the list, or a part of it, needn't be added any more. */
+  /** How many of the items are already in the cart. */
   protected get linesInCart(): number {
     return this.allItems!.filter(item => lineInCart(this.cart, item)).length;
   }
@@ -189,12 +198,12 @@ export class SingleShoppingListCtrl {
     items.sort((a, b) => (isDesc ? compare(b, a) : compare(a, b)));
   }
 
-  /** What is in the cart already is ticked only if the shopper wants more of it. */
+  /** Whether the item is ticked. Items that are already in the cart are ticked only if the shopper has done so. */
   protected isChoosing(item: ListItem): boolean {
     return item.isChoosing ?? !lineInCart(this.cart, item);
   }
 
-  /** As far as the shopper has said it. */
+  /** The ticks that the shopper has changed, by the keys of the items. */
   private get ticked(): Record<string, boolean | undefined> {
     return this.allItems
       ? Object.fromEntries(this.allItems.map(item => [keyByLine(item), item.isChoosing]))
@@ -206,19 +215,19 @@ export class SingleShoppingListCtrl {
   }
 
   protected step(item: ListItem, direction: Direction): void {
-    // Should that fail, the list still says how much was wanted.
+    // Keeps the item's quantity, which is still needed if the removal fails.
     if (direction < 0 && isProductOutOfStock(item)) return void this.removeItem(item);
     item.quantity = stepped(item, direction);
     this.quantityChanged(item);
   }
 
-  /** What isn't wanted any more leaves the list. */
+  /** Saves the item, or removes it if its quantity is 0. */
   protected quantityChanged(item: ListItem): void {
     if (item.quantity) this.save(item);
     else void this.removeItem(item);
   }
 
-  /** The back end gets one change of an item after the other, so that the last one holds. */
+  /** Saves the item. Several changes of it are sent one after another, so that the back end keeps the last one. */
   protected save(item: ListItem): void {
     this.timesChanged++;
     this.addUp();
@@ -236,7 +245,8 @@ export class SingleShoppingListCtrl {
         await request;
       } catch (failure) {
         if (isGone(failure)) await this.load();
-        // The list shows what nobody else knows yet. Opened anew, it shows what the back end has.
+        // Retries after an outage, but only while the screen is open. When it is opened again, it shows the back end's
+        // data.
         if (!isOutage(failure) || this.destroyRef.destroyed) continue;
         sent = undefined;
         await wait(pause);
@@ -246,7 +256,7 @@ export class SingleShoppingListCtrl {
     this.saves.delete(item);
   }
 
-  /** The page goes, so that nothing can wait for its turn. */
+  /** Sends all unsaved changes at once, because the page is being closed. */
   private sendAll(): void {
     for (const item of this.saves.keys()) {
       if (!item.isRemoving) quietly(this.lists.changeItem(this.listId, item));
@@ -259,11 +269,12 @@ export class SingleShoppingListCtrl {
     item.isRemoving = true;
     const quantity = item.quantity || quantityInterval(item, item.soldBy);
     try {
-      // A change that is under way mustn't bring it back; one that waits to be sent again needn't be waited for.
+      // A change of the item that is still being sent could add the item again, so this waits for it. A change that
+      // waits for a retry isn't sent any more.
       await quietly(this.saves.get(item));
       await this.lists.removeItem(this.listId, item);
     } catch (failure) {
-      // It is still on the list, if there is one.
+      // The item is still on the list, unless the whole list is gone.
       item.isRemoving = false;
       item.quantity = quantity;
       this.addUp();
@@ -275,7 +286,10 @@ export class SingleShoppingListCtrl {
     this.arrange();
   }
 
-  /** A list ends with its last item, unless it holds more by now, or what isn't sold here. */
+  /**
+   * Deletes the list after its last item was removed, unless the back end's list contains others. They may come from
+   * another device, or be products that are no longer sold.
+   */
   private async leaveEmpty(): Promise<void> {
     this.isEmpty = false;
     await this.load();
@@ -284,11 +298,12 @@ export class SingleShoppingListCtrl {
   }
 
   protected async deleteShopList(): Promise<void> {
-    // Its last item may have gone: what stays is an empty list.
+    // Another action is in progress. If the last item was just removed, the screen has to show an empty list.
     if (this.isBusy) return this.arrange();
     this.isBusy = true;
     const deleted = this.lists.request('DELETE', undefined, this.listId);
-    // Another tab may have deleted it. Else the list stays, as the shopper has been told.
+    // If another tab has already deleted the list, leaves the screen, too. After other failures the list stays, and the
+    // shopper has been told.
     await deleted.then(() => this.leave(), this.leave).catch(() => this.arrange());
     this.isBusy = false;
   }
@@ -296,7 +311,7 @@ export class SingleShoppingListCtrl {
   protected async importShoppingListToCart(): Promise<void> {
     if (this.isBusy) return;
     this.isBusy = true;
-    // Into the cart goes what the list holds now.
+    // Waits for changes from other devices that are being loaded, so that the cart gets the current list.
     await Promise.race([quietly(this.renewing), wait(PATIENCE)]);
     await this.addToCart().finally(() => (this.isBusy = false));
   }
@@ -329,13 +344,13 @@ export class SingleShoppingListCtrl {
       } catch (failure) {
         line.comments = before;
         if (isGone(failure)) return this.load();
-        // What was typed is there again.
+        // Opens the dialog again with the typed comment.
       }
     }
   }
 }
 
-/** By the third level of the product's category, in the order of its id. */
+/** Groups the items by the third level of their category, and sorts the groups by its id. */
 function byCategory(items: ListItem[]): Group[] {
   const groups = new Map<number, Group>();
   for (const item of items) {

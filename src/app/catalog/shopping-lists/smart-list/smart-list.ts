@@ -28,15 +28,15 @@ import {
 } from '../items';
 import { ListItemRow } from '../list-item/list-item';
 
-/** What the back end proposes, or why it doesn't. */
+/** The products that the back end suggests, or an error. */
 export interface SmartList {
   items: ServerListItem[];
-  /** The shopper has bought too little yet: these are what all buy. */
+  /** Whether these are the products that all shoppers buy, because this shopper hasn't bought enough yet. */
   isSitePopularProducts?: boolean;
   error?: string;
 }
 
-/** What the shopper usually buys, to be ticked and put into the cart in one go. */
+/** The screen with the products that the shopper usually buys. The ticked ones can be added to the cart together. */
 @Component({
   selector: 'qv-smart-list',
   imports: [AnchorUISref, FILTERS, ListItemRow, LoadFailed, NearRows, QvIcon, ToolBar, UISref],
@@ -53,7 +53,7 @@ export class SmartListCtrl implements OnInit {
 
   readonly smartList = input.required<SmartList>();
   protected items: ListItem[] = [];
-  /** By main category where the cart is sorted so, else a single one. */
+  /** The items by main category if the cart is sorted that way. Otherwise, a single group. */
   protected groups: ListItem[][] = [];
   protected isSorted = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
@@ -70,7 +70,7 @@ export class SmartListCtrl implements OnInit {
     void this.cart.setCartLineReplacements(this.items);
   }
 
-  /** The back end proposes a weight; of what is sold by the piece, it becomes as many pieces. This runs once an item. */
+  /** Converts the suggested weight to pieces if the product is sold by the piece. Call this only once for each item. */
   private prepare(item: ListItem): void {
     const { product } = item;
     item.soldBy = undefined;
@@ -90,7 +90,7 @@ export class SmartListCtrl implements OnInit {
     return !!item.quantity && !item.isProductOutOfStock && !lineInCart(this.cart, item, true);
   }
 
-  /** Ticked, and still to be had. */
+  /** The ticked items that can still be added to the cart. */
   protected get selected(): ListItem[] {
     return this.items.filter(item => item.isChoosing && this.canChoose(item));
   }
@@ -122,7 +122,7 @@ export class SmartListCtrl implements OnInit {
   });
 }
 
-/** What one tap on "+" adds. */
+/** Returns the quantity that one tap on "+" adds. */
 function stepOf({ product, isCase, soldBy }: ListItem): number {
   const byWeight = !isCase && (soldBy === 'Weight' || isWeightQuantity(product));
   return byWeight ? product.weight || product.unitResolution || 0.5 : 1;

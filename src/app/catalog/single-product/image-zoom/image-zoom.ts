@@ -6,16 +6,16 @@ import { QvImagesLoader } from '../../../product/images-loader';
 import type { Point, Size } from '../../view-360/placing';
 import { contained, within } from './zoomed';
 
-/** How often the picture is enlarged; the first step that is the default is the one to begin with. */
+/** How many times the picture is enlarged. The first step with `isDefault` is the initial one. */
 type Factor = number | (() => number);
 type ZoomStep = Factor | { value: Factor; isDefault?: boolean };
 
 const GLASS_ZOOM = 2;
-/** Of the lens, as in the style. */
+/** Diameter of the magnifying glass in pixels, as in the style sheet. */
 const LENS = 160;
 const MIDDLE: Point = { x: 0, y: 0 };
 
-/** A picture to look at closely: enlarged in steps and moved, or under a glass that follows the mouse. */
+/** A picture that can be enlarged in steps and moved, or viewed through a magnifying glass that follows the mouse. */
 @Component({
   selector: 'qv-image-zoom',
   imports: [IconButton],
@@ -25,7 +25,7 @@ const MIDDLE: Point = { x: 0, y: 0 };
     '(mousemove)': 'magnify($event)',
     '(mouseleave)': 'glass = undefined',
     '(keydown)': 'useKeys($event)',
-    // A turned phone leaves less room to move it in.
+    // Turning the phone changes how far the enlarged picture can be moved.
     '(window:resize)': 'moveTo(offset)',
   },
 })
@@ -36,7 +36,7 @@ export class QvImageZoom implements OnChanges {
   private readonly picture = viewChild.required<ElementRef<HTMLImageElement>>('picture');
 
   readonly image = input.required<string>();
-  /** A larger one, which takes its place once it has come. */
+  /** URL of a larger version. In the mode with zoom buttons, it replaces the picture when it is loaded. */
   readonly zoomedImage = input<string>();
   readonly alt = input('');
   readonly mode = input<ImageZoomMode>(IMAGE_ZOOM_MODES.MAGNIFYING_GLASS);
@@ -49,9 +49,9 @@ export class QvImageZoom implements OnChanges {
   );
   protected calcImageUrl = '';
   protected step = 0;
-  /** In pixels of the picture before it is enlarged. */
+  /** How far the picture was moved, in pixels of its size before it is enlarged. */
   protected offset = MIDDLE;
-  /** Where the lens stands, and the enlarged picture within it. */
+  /** Position of the magnifying glass, and size and position of the enlarged picture inside it. */
   protected glass?: Point & Size & { left: number; top: number };
 
   constructor() {
@@ -62,7 +62,7 @@ export class QvImageZoom implements OnChanges {
     });
   }
 
-  /** Another picture, or another way to look at it, begins anew. */
+  /** Resets the zoom and the position when the picture or the settings change. */
   ngOnChanges(): void {
     const [image, zoomed] = [this.image(), this.zoomedImage()];
     this.calcImageUrl = '';
@@ -84,7 +84,7 @@ export class QvImageZoom implements OnChanges {
     this.moveTo(this.offset);
   }
 
-  /** What is enlarged can be moved as far as its edges. */
+  /** Moves the enlarged picture, but not beyond its edges. */
   protected moveTo(wanted: Point): void {
     if (this.mode() !== IMAGE_ZOOM_MODES.ZOOM_CONTROLS) return;
     const { factor } = this;

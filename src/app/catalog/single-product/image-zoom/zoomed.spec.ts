@@ -10,7 +10,7 @@ it.each([
   expect([Math.round(x), Math.round(-y)]).toEqual([most, most]);
 });
 
-it('stands whole in its frame, also before it has come', () => {
+it('a picture is scaled to fit into its frame, and has the size 0 until it is loaded', () => {
   const frame = { width: 300, height: 600 };
   expect(contained({ width: 100, height: 100 }, frame)).toEqual({ width: 300, height: 300 });
   expect(contained({ width: 0, height: 0 }, frame)).toEqual({ width: 0, height: 0 });

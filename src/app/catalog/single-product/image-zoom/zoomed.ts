@@ -1,13 +1,13 @@
 import type { Point, Size } from '../../view-360/placing';
 
-/** How large a picture stands in a frame that shows the whole of it; nothing until it has come. */
+/** Returns the size of a picture that is scaled to fit into a frame. The size is 0 until the picture is loaded. */
 export function contained(picture: Size, frame: Size): Size {
   if (!picture.width) return { width: 0, height: 0 };
   const scale = Math.min(frame.width / picture.width, frame.height / picture.height);
   return { width: picture.width * scale, height: picture.height * scale };
 }
 
-/** As near to the wanted place as an enlarged picture can be moved without leaving a gap at the frame's edge. */
+/** Limits how far an enlarged picture is moved, so that no gap appears at the frame's edge. */
 export function within(wanted: Point, picture: Size, frame: Size, factor: number): Point {
   const held = (value: number, size: number, room: number) => {
     const most = Math.max(0, (size * factor - room) / 2 / factor);

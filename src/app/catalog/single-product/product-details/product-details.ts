@@ -5,10 +5,10 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { nutritionFacts } from '../nutrition';
 import { detailSections, measure } from './sections';
 
-/** Makers' data that is right for the American table, too. */
+/** The source of product data (`dataEnrichmentTypeId`) whose nutrition table is also shown in American shops. */
 const IN_TABLE = 3;
 
-/** A row of the nutrition label; one that is part of the row above stands further in. */
+/** The rows of the nutrition facts. Those with `isPart` are indented, because they are part of the row above. */
 const ROWS = [
   { key: 'totalFat', title: 'Total fat' },
   { key: 'saturatedFat', title: 'Saturated fat', isPart: true },
@@ -23,7 +23,7 @@ const ROWS = [
   { key: 'protein', title: 'Protein' },
 ];
 
-/** Given as shares of a day's need. */
+/** Vitamins and minerals. Their values are percentages of the recommended daily amount. */
 const VITAMINS = [
   { key: 'vitaminA', title: 'Vitamin A' },
   { key: 'vitaminC', title: 'Vitamin C' },
@@ -31,7 +31,7 @@ const VITAMINS = [
   { key: 'iron', title: 'Iron' },
 ];
 
-/** What is in a product and what its makers say of it. */
+/** The nutrition facts, the ingredients and other details of a product. */
 @Component({
   selector: 'product-details',
   imports: [FILTERS],
@@ -51,11 +51,11 @@ export class ProductDetails {
     return nutritionValues?.values?.length ? nutritionValues : undefined;
   });
   protected readonly facts = computed(() => nutritionFacts(this.product()));
-  /** What isn't known isn't said to be 0. */
+  /** Leaves out facts that the data don't contain, instead of showing 0. */
   protected readonly rows = computed(() => ROWS.filter(({ key }) => this.facts()[key]));
   protected readonly vitamins = computed(() => VITAMINS.filter(({ key }) => this.facts()[key]));
 
-  /** What the retailer says below every product; markup. */
+  /** The retailer's message below every product, as HTML. */
   protected get message(): string | undefined {
     const { retailer, language } = this.config;
     return retailer?.productPageMessages?.find(({ languageId }) => languageId === language.id)?.text;

@@ -3,7 +3,7 @@ import type { Measure, Product } from '../../../product/product';
 import { name } from '../../../frame/filters/name';
 import { tryParseJson } from '../../../frame/json';
 
-/** A fact with the text, or markup, that says it. */
+/** A detail of a product. `text` may contain HTML. */
 interface Fact {
   title?: string;
   text: string;
@@ -17,10 +17,13 @@ export interface Section {
 export const measure = ({ value, unitOfMeasure }: Measure, separator = ' '): string =>
   value == null ? '' : `${value}${separator}${name(unitOfMeasure?.names)}`;
 
-/** What the makers say of a product, without what they leave open. Large items tell of themselves elsewhere. */
+/**
+ * Returns a product's details in sections, without empty ones. For large items, leaves out the section "About the
+ * product", because the page shows their description at the top.
+ */
 export function detailSections(product: Product, isLarge: boolean): Section[] {
   const { dataEffectiveTime } = product;
-  // The back end sends null for what it doesn't know.
+  // The back end sends null for missing data.
   const [metaData, dimensions] = [product.metaData ?? {}, product.dimensions ?? {}];
   const text = (field: string) => name(product.data, field);
   const fact = (title: string | undefined, text: string): Fact => ({ title, text });

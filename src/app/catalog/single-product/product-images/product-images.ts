@@ -13,7 +13,9 @@ import { QvImagesLoader } from '../../../product/images-loader';
 import type { Qv360 } from '../../view-360/qv-360';
 import { QvImageZoom } from '../image-zoom/image-zoom';
 
-/** A product's pictures, as large as the screen and larger, and from all sides where there are such. */
+/**
+ * The dialog with a product's pictures. They can be enlarged, and the product can be turned if it has a 360° picture.
+ */
 @Component({
   selector: 'qv-product-images',
   imports: [FILTERS, LoadFailed, NgComponentOutlet, QvDialog, QvIcon, QvImageZoom],
@@ -23,22 +25,22 @@ import { QvImageZoom } from '../image-zoom/image-zoom';
 export class ProductImagesDialogCtrl implements OnInit {
   private readonly loader = inject(QvImagesLoader);
   readonly images = input.required<ProductImage[]>();
-  /** Begins with the one from all sides. */
+  /** Whether to show the 360° picture first. */
   readonly is360Mode = input(false);
-  /** Of the product. */
+  /** Name of the product. */
   readonly name = input('');
 
   protected readonly controls = IMAGE_ZOOM_MODES.ZOOM_CONTROLS;
   protected readonly is360 = ({ typeId }: ProductImage) => typeId === IMAGE_TYPES.IMAGE360;
   protected shownImage!: ProductImage;
-  /** Fetched when first needed. */
+  /** The viewer for 360° pictures. It is loaded when it is first needed. */
   protected viewer?: Type<Qv360>;
   protected viewerInputs = {};
 
   ngOnInit(): void {
     const images = this.images();
     this.show((this.is360Mode() && images.findLast(this.is360)) || images[0]);
-    // The others are there at a tap.
+    // Preloads the other pictures, so that a tap shows them at once.
     for (const each of images) if (!this.is360(each)) void this.loader.load(image(each.url, 'large'));
   }
 

@@ -21,10 +21,13 @@ import type { CouponLike } from '../coupon-details-dialog';
 import { SpecialBuckets } from '../special-details/special-buckets';
 import { SpecialPages } from '../special-details/special-pages';
 
-/** As analytics calls it. */
+/** Name of the dialog for analytics. */
 const NAME = 'Coupon Details Dialog';
 
-/** What a coupon is for: the products of its special, from where it is clipped into the cart, or its terms. */
+/**
+ * The dialog of a coupon. It shows the products of the coupon's special and a button that adds the coupon to the cart,
+ * or the coupon's terms.
+ */
 @Component({
   selector: 'qv-coupon-details',
   imports: [FILTERS, PagesEnd, ProductList, QvDialog, QvIcon, SpecialBuckets],
@@ -40,7 +43,7 @@ export class CouponDetailsCtrl implements OnInit {
   private readonly shopperCoupons = inject(ShopperCoupons);
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);
-  /** With what else is known of it: the cart says little. */
+  /** The coupon, completed by the data of the shopper's coupons, because a coupon in the cart contains little data. */
   protected all!: CouponLike;
   protected pages?: SpecialPages;
 
@@ -94,13 +97,16 @@ export class CouponDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onCoupons?.[this.all.special?.id ?? 0];
   }
 
-  /** From the tap on; the cart's answer only adds what is missing. */
+  /** Whether the coupon is in the cart. This is true from the tap on, although the cart's response comes later. */
   protected get isInCart(): boolean {
     const { id } = this.all;
     return !!this.reminder || this.cart.getLines().some(({ type, product }) => type === COUPON && product.id === id);
   }
 
-  /** What has yet to be bought; the buckets of a special that has several say it themselves. */
+  /**
+   * Says what the shopper still has to buy for the coupon. Empty if the special has several buckets, because each of
+   * them says it itself.
+   */
   protected get missing(): string {
     const { reminder, pages } = this;
     if (!reminder || !pages?.special || pages.special.hasMultipleBuckets) return '';
@@ -110,7 +116,7 @@ export class CouponDetailsCtrl implements OnInit {
   protected clip(): void {
     const { id, names, special } = this.all;
     if (this.isInCart) return;
-    // The cart keeps the product, which the server completes.
+    // Creates the product that represents the coupon in the cart. The back end adds the rest of its data.
     const own = { [this.config.language.id]: { short: this.name, long: this.name } };
     const product = { id, names: names ?? own, isCoupon: true, special };
     const isCouponPriceZero = String(this.config.retailer?.isCouponPriceZero);

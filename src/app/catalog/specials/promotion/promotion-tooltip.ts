@@ -5,12 +5,15 @@ import type { Special } from '../../../product/special';
 import { specialTag } from '../../../product/special-texts';
 import { SpecialText } from './special-text';
 
-/** Explains a product's specials, one at a time, at the lower edge of a phone's screen. A tap elsewhere closes it. */
+/**
+ * Explains a product's specials, one at a time. On a phone, the explanation is at the lower edge of the screen. A tap
+ * elsewhere closes it.
+ */
 @Component({
   selector: 'qv-promotion-tooltip',
   imports: [IconButton, SpecialText],
   template: `
-    <!-- The keyboard has Escape. -->
+    <!-- Needs no key events: with the keyboard, Escape closes the explanation. -->
     <!-- eslint-disable-next-line @angular-eslint/template/click-events-have-key-events, @angular-eslint/template/interactive-supports-focus -->
     <div class="around" (click)="tappedAround()"></div>
     <qv-special-text [special]="specials()[current]" [isEndShown]="true" aria-live="polite" />
@@ -29,7 +32,7 @@ import { SpecialText } from './special-text';
     role: 'dialog',
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'toggled($event)',
-    // No second tap, however soon.
+    // Lets Escape close the explanation at once. Otherwise, `toggled` could take it for the second of two quick taps.
     '(keydown.escape)': 'shownAt = 0',
     '(click)': '$event.stopPropagation()',
   },
@@ -55,13 +58,16 @@ export class PromotionTooltip {
     this.element.showPopover?.();
   }
 
-  /** Round and round. */
+  /** Shows the next special, or the previous one. The first one follows the last. */
   protected go(by: number): void {
     const { length } = this.specials();
     this.current = (this.current + by + length) % length;
   }
 
-  /** The second of two quick taps on the badge isn't one elsewhere. */
+  /**
+   * Whether a tap comes so soon that it is probably the second of two quick taps on the badge. That one must not close
+   * the explanation.
+   */
   private get isSecondTap(): boolean {
     return performance.now() - this.shownAt < TOGETHER_MS;
   }

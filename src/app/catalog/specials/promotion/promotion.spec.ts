@@ -17,9 +17,9 @@ const special = (id: number, promotionTag: string): Special => ({
 it.each([
   ['2 for 10', QvPromotion, '2 for 10'],
   ['a seal', QvSaleIcon, 'Buy 2'],
-])('a product’s promotion isn’t shown for its case: %s', async (_name, badge, text) => {
+])('shows a product’s special for single units, but not for its case: %s', async (_name, badge, text) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
-  // A part of it is fetched later.
+  // The badge contains a part that is loaded later, so it has to be compiled first.
   await TestBed.configureTestingModule({ imports: [badge] }).compileComponents();
   createCart({ providers: [OpenTooltip, SpecialDetailsDialog].map(provide => ({ provide, useValue: {} })) });
   const milk = product(1, { specials: [special(5, '2 for 10')], case: { price: 79, items: 12 } });

@@ -15,8 +15,8 @@ import { PromotionTooltip } from './promotion-tooltip';
 import { SpecialText } from './special-text';
 
 /**
- * The badge of a special, or of a product's best one: what it gives and for whom. A tap explains the specials of the
- * product one by one; the product's own page lists them all (`isProduct`).
+ * The badge of a special, or of a product's best special. A tap on it explains the product's specials one by one. The
+ * product's own page shows all the explanations instead (`isProduct`).
  */
 @Component({
   selector: 'qv-promotion',
@@ -34,16 +34,18 @@ export class QvPromotion {
 
   readonly product = input<Product>();
   readonly special = input<Special>();
-  /** Takes those of the product's case. */
+  /** Whether to show the specials of the product's case. */
   readonly isCase = input(false, { transform: booleanAttribute });
-  /** On the product's own page. */
+  /** Whether this is on the product's own page. */
   readonly isProduct = input(false, { transform: booleanAttribute });
-  /** On a special's tile, which itself leads to the special. */
+  /**
+   * Whether this is on a special's tile. Then the badge isn't a button, because a tap on the tile opens the special.
+   */
   readonly isSpecial = input(false, { transform: booleanAttribute });
-  /** In the carousels of the home screen. */
+  /** Whether this is in a carousel of the home screen. */
   readonly isHomeProduct = input(false, { transform: booleanAttribute });
   readonly isHomeSpecial = input(false, { transform: booleanAttribute });
-  /** Nothing reminds of what the cart lacks for the special. */
+  /** Whether to leave out the reminder, which says that the cart lacks something for the special. */
   readonly withoutActions = input(false, { transform: booleanAttribute });
   readonly qvTabindex = input(0);
 
@@ -64,7 +66,7 @@ export class QvPromotion {
     return this.isHomeProduct() || this.isHomeSpecial();
   }
 
-  /** How far the cart is towards the special. */
+  /** The cart's progress towards the special, if it contains some of its products. */
   protected get reminder(): SpecialReminder | undefined {
     const special = this.specialToShow();
     return this.withoutActions() || !special ? undefined : this.cart.specialReminders.onProducts?.[special.id];
@@ -92,7 +94,7 @@ export class QvPromotion {
   }
 }
 
-/** The tile around the badge doesn't hear of the tap. */
+/** Keeps the tap from also opening the tile around the badge. */
 function hold(event: Event): void {
   event.preventDefault();
   event.stopPropagation();

@@ -11,7 +11,7 @@ import {
   specialTag,
 } from '../../../product/special-texts';
 
-/** All that is to be said of a special: for whom it is, what it gives, until when and how often. */
+/** The full text of a special: who it is for, what it offers, when it ends, and how often it can be used. */
 @Component({
   selector: 'qv-special-text',
   imports: [TranslatePipe],
@@ -71,7 +71,7 @@ import {
 export class SpecialText {
   protected readonly config = inject(Config);
   readonly special = input.required<Special>();
-  /** Says until when it holds, also where the retailer doesn't ask for it. */
+  /** Whether to show the end date even if the retailer's settings don't ask for it. */
   readonly isEndShown = input(false);
   readonly isNameShown = input(true);
   protected readonly audience = specialAudience;

@@ -32,7 +32,7 @@ it.each<[object, object | undefined, string, string?]>([
   [{ type: BUY_X_GET_Y_IN_PROMOTION, firstGift: { total: 5 } }, undefined, 'fixed-sale'],
   [{ type: DISCOUNT_TOTAL_PROMOTION }, undefined, 'discount-sale'],
   [{}, undefined, 'fixed-sale'],
-])('%o of %o shows as %s %s', (firstLevel, product, kind, purchaseTotal) => {
+])('for level %o and product %o, shows the icon %s and quantity %s', (firstLevel, product, kind, purchaseTotal) => {
   const icon = saleIconKind({ id: 1, firstLevel }, false, product as never);
   expect([icon.class, icon.purchaseTotal]).toEqual([kind, purchaseTotal]);
 });
@@ -42,6 +42,6 @@ it.each([
   ['that little is missing', {}, 'special_reminder_bubble_title'],
   ['nothing once the offer is the shopper’s', { awarded: true }, undefined],
   ['that a benefit can be chosen', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
-])('a badge says %s', (_title, reminder, text) => {
+])('the reminder on a badge says %s', (_title, reminder, text) => {
   expect(reminderText({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
 });

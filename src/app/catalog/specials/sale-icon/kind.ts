@@ -6,13 +6,16 @@ import type { Special } from '../../../product/special';
 
 export interface SaleIconKind {
   class: string;
-  /** The symbol's id; "%translate%" gives way to a language's suffix. */
+  /** Id of the icon. "%translate%" in it is replaced by a suffix for the language. */
   image: string;
-  /** How many to buy. */
+  /** How much the shopper has to buy, with the unit if the product is weighed. */
   purchaseTotal?: string;
 }
 
-/** The special that a product's badge stands for: one for club members first, else the one of the lowest type. */
+/**
+ * Returns the special that a product's badge shows: one for club members if there is one, otherwise the one with the
+ * lowest type.
+ */
 export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
   const clubs = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
   const type = ({ firstLevel }: Special) => firstLevel?.type ?? Infinity;
@@ -27,13 +30,19 @@ export function chooseSpecial(specials: readonly Special[], withCoupons: boolean
     );
 }
 
-/** What a badge says of a special that the cart is on its way to, or that has a benefit still to be chosen. */
+/**
+ * Returns the translation key of the reminder on a badge. There is one if the cart contains a part of what the special
+ * needs, or if the shopper can still choose a benefit.
+ */
 export function reminderText(special: Special, reminder?: SpecialReminder): string | undefined {
   if (!reminder || (reminder.awarded && !reminder.showProductsFrom)) return undefined;
   return special.hasOneProduct && !reminder.awarded ? 'special_reminder_bubble_title' : 'special_reminder_button_title';
 }
 
-/** `isWhole` says that the special has all its levels, and not only the summary that products carry. */
+/**
+ * Returns the icon for a special. `isWhole` says that the special contains all its levels. The specials in a product's
+ * data contain only a summary.
+ */
 export function saleIconKind(special: Special, isWhole: boolean, product?: Product): SaleIconKind {
   const level = isWhole ? special.levels?.[0] : undefined;
   const type = isWhole ? level?.type : special.firstLevel?.type;

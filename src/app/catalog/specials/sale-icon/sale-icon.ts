@@ -24,13 +24,13 @@ export class QvSaleIcon {
   private readonly config = inject(Config);
   private readonly details = inject(SpecialDetailsDialog);
   readonly product = input<Product>();
-  /** With all its levels. */
+  /** A special with all its levels. */
   readonly special = input<Special>();
-  /** Chosen by the host among a product's. */
+  /** One of a product's specials, chosen by the parent component. */
   readonly productSpecial = input<Special>();
-  /** No tap and no reminder. */
+  /** Whether to show only a picture, without a button and a reminder. */
   readonly withoutActions = input(false, { transform: booleanAttribute });
-  /** Takes those of the product's case. */
+  /** Whether to show the specials of the product's case. */
   readonly isCase = input(false, { transform: booleanAttribute });
   protected readonly specialToShow = computed(() => {
     const product = this.product();
@@ -44,12 +44,12 @@ export class QvSaleIcon {
   protected readonly reminderText = reminderText;
   protected readonly suffixes = { he: '-he' };
 
-  /** Most badges are only a picture. */
+  /** The special's name. It is the button's title, because most badges show only an icon. */
   protected get name(): string {
     return specialName(this.specialToShow()!);
   }
 
-  /** How far the cart is towards the special. */
+  /** The cart's progress towards the special, if it contains some of its products. */
   protected reminder() {
     return this.cart.specialReminders.onProducts?.[this.specialToShow()!.id];
   }

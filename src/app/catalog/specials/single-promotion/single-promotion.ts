@@ -11,7 +11,10 @@ import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 
-/** The retailer's promotion. One that wants new shoppers lets this one invite a friend, by mail or with a code. */
+/**
+ * The dialog of a retailer's promotion. If the promotion is for new shoppers, the shopper can invite a friend by email
+ * or with a code.
+ */
 @Component({
   selector: 'qv-single-promotion',
   imports: [DisableEnter, QvDialog, QvIcon, TranslatePipe],
@@ -39,7 +42,7 @@ export class SinglePromotion implements OnInit {
     quietly(navigator.clipboard.writeText(this.promoCode));
   }
 
-  /** Without an address the back end says what is wrong. */
+  /** Sends the invitation. Without a valid email address, the back end refuses the request and says why. */
   protected readonly sendEmail = task(async () => {
     const url = `/v2/retailers/:rid/users/:uid/promotions/${this.promotion().id}`;
     const data = { to: this.email || undefined, baseUrl: `https://${this.config.retailer?.domain}/` };

@@ -8,7 +8,7 @@ import { Offers, SpecialCategory } from '../offers';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 
-/** The kinds of specials that there are. */
+/** The screen with the categories of specials. */
 @Component({
   selector: 'qv-special-categories',
   imports: [FILTERS, LoadFailed, QvIcon, ToolBar],

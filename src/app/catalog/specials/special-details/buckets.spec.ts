@@ -8,7 +8,7 @@ const line = (id: number, quantity: number, own = {}) =>
 const special = (...purchases: SpecialPurchase[]) => ({ id: 1, levels: [{ purchases, gifts: [{ type: 1 }] }] });
 const of = (id: number, total: number, type = 1) => ({ type, total, esProducts: [product(id)] });
 
-it('pieces and weights aren’t added up', () => {
+it('pieces and weights aren’t added to one quantity', () => {
   const lines = [line(1, 2), line(2, 0.5, { isWeighable: true })];
   expect(progress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
   expect(progress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
@@ -19,13 +19,13 @@ it.each([
   ['a part of the first', [line(1, 1)], 0, [2, undefined]],
   ['all of the first', [line(1, 3)], 1, [undefined, undefined]],
   ['all of both', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
-])('%s opens the bucket to fill next', (_name, lines, current, missing) => {
+])('with %s in the cart, opens the first bucket that isn’t full', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
   expect(fillBuckets(offer, lines, 0).current).toBe(current);
   expect(offer.levels[0].purchases.map(({ remainder }) => remainder)).toEqual(missing);
 });
 
-it('what is bought for an amount is counted in money', () => {
+it('a bucket that asks for an amount of money adds up prices, not pieces', () => {
   const offer = special(of(1, 50, 2));
   expect(fillBuckets(offer, [line(1, 3)], 0).isTotalPurchaseEnoughForGift).toBe(false);
   expect(offer.levels[0].purchases[0].remainder).toBe(20);

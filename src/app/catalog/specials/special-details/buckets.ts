@@ -7,14 +7,17 @@ import type { Special, SpecialPurchase } from '../../../product/special';
 
 const ABSOLUTE_GIFT = 1;
 
-/** How far the cart is with a special. */
+/** How much of a special's products the cart contains. */
 export interface Progress {
-  /** Items, as far as they can be counted together. */
+  /** Number of items. It is 0 if some are counted in pieces and others by weight. */
   quantity: number;
   total: number;
 }
 
-/** Pieces and weights don't add up: then only the money counts. */
+/**
+ * Adds up the lines of the given products. Pieces and weights can't be added up, so the quantity is 0 if the lines
+ * contain both.
+ */
 export function progress(lines: CartLine[], products: readonly Pick<Product, 'id'>[]): Progress & { gifts: number } {
   const ids = new Set(products.map(({ id }) => id));
   const own = lines.filter(({ product }) => ids.has(product.id));
@@ -31,11 +34,14 @@ export function progress(lines: CartLine[], products: readonly Pick<Product, 'id
 export interface Buckets extends Progress {
   isGiftAbsolute: boolean;
   isTotalPurchaseEnoughForGift: boolean;
-  /** The bucket to fill next, if one is open. */
+  /** Index of the open bucket, which is the next one to fill. Null if none is open. */
   current: number | null;
 }
 
-/** Writes on each bucket what the cart holds of it and what is missing. A full one gives way to the next. */
+/**
+ * Sets on each bucket how much of it the cart contains, and how much is missing. If the open bucket is full, the
+ * returned `current` is the next one.
+ */
 export function fillBuckets({ levels = [] }: Special, lines: CartLine[], current: number | null): Buckets {
   const all: Buckets = {
     quantity: 0,

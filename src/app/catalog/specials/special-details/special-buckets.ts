@@ -9,7 +9,10 @@ import { PURCHASE_TYPES } from '../../../product/enums';
 import type { SpecialPurchase } from '../../../product/special';
 import type { SpecialPages } from './special-pages';
 
-/** What is to be bought of each kind for a special. One bucket is open at a time. */
+/**
+ * The buckets of a special. Each is a group of products, of which the shopper has to buy a certain quantity. Only one
+ * bucket is open at a time.
+ */
 @Component({
   selector: 'qv-special-buckets',
   imports: [ProductList, QvIcon],
@@ -64,10 +67,10 @@ import type { SpecialPages } from './special-pages';
 export class SpecialBuckets {
   private readonly config = inject(Config);
   readonly pages = input.required<SpecialPages>();
-  /** What analytics calls the list. */
+  /** Name of the list for analytics. */
   readonly source = input('Specials');
 
-  /** "Buy 3 products". */
+  /** Returns the title of a bucket, such as "Buy 3 products". */
   protected titleOf({ type, total = 0 }: SpecialPurchase): string {
     const { AMOUNT, MEASURE } = PURCHASE_TYPES;
     const units = total === 1 ? 'buy_unit_total' : 'buy_units_total';

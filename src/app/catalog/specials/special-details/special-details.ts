@@ -15,7 +15,7 @@ import { Buckets, progress } from './buckets';
 import { SpecialBuckets } from './special-buckets';
 import { SpecialPages } from './special-pages';
 
-/** The products with which a special is earned, and what it gives. */
+/** The details of a special: the products that the shopper has to buy for it, and its gifts. */
 @Component({
   selector: 'qv-special-details',
   imports: [FILTERS, PagesEnd, ProductList, QvDialog, SpecialBuckets, SpecialText],
@@ -32,7 +32,7 @@ export class SpecialDetailsCtrl implements OnInit {
   readonly showProductsFrom = input<string>();
 
   protected pages!: SpecialPages;
-  /** The gifts are listed, and not what is to be bought for them. */
+  /** Whether the gifts are visible instead of the products to buy. */
   protected showGifts = !!inject(OpenDialog).keep('gifts', (): boolean => this.showGifts);
   private progress: Partial<Buckets> = {};
   protected readonly name = specialName;
@@ -46,7 +46,7 @@ export class SpecialDetailsCtrl implements OnInit {
       name: 'Special Details Dialog',
       currentPurchase: 0,
       onChange: (isLoaded: boolean) => this.follow(isLoaded),
-      // Its screen says so, and leads on to today's.
+      // The special has ended. Its screen finds that out, too, and opens the current specials.
       onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
@@ -70,12 +70,12 @@ export class SpecialDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onProducts?.[this.specialId()];
   }
 
-  /** Whatever was bought already is enough. */
+  /** Whether the shopper has bought enough for the gift. */
   private get isEnough(): boolean {
     return !!this.progress.isGiftAbsolute && !!this.progress.isTotalPurchaseEnoughForGift;
   }
 
-  /** The shopper may choose the gifts. */
+  /** Whether the shopper may choose the gifts now. */
   protected get canBuy(): boolean {
     const { reminder, progress } = this;
     if (this.isEnough) return true;

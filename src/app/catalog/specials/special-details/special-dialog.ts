@@ -8,7 +8,7 @@ interface Shown {
   showProductsFrom?: string;
 }
 
-/** The dialog of a special. Another one, whose badge was tapped in it, takes its place. */
+/** The dialog of a special. If the shopper taps the badge of another special in it, it shows that special instead. */
 @Component({
   selector: 'qv-special-dialog',
   imports: [SpecialDetailsCtrl],

@@ -14,34 +14,34 @@ import { Buckets, fillBuckets } from './buckets';
 
 export interface SpecialPagesOptions {
   special: number;
-  /** Whether what is to be bought or what is given comes first. */
+  /** Which products to list first: "purchases" for those to buy, or "gifts". */
   showProductsFrom?: string;
-  /** How analytics calls the dialog. */
+  /** Name of the dialog for analytics. */
   name: string;
-  /** The bucket that is open at first. */
+  /** Index of the bucket that is open at first. */
   currentPurchase: number | null;
-  /** Where there is nothing to buy, what is given takes its place. */
+  /** Whether to list the gifts as products if there are no products to buy. */
   giftsAsProducts?: boolean;
-  /** The cart or the list has changed; `isLoaded` when a page has come. */
+  /** Called when the cart has changed or a page of products is loaded. `isLoaded` is true in the second case. */
   onChange: (isLoaded: boolean) => void;
-  /** It has ended. */
+  /** Called if the special no longer exists. */
   onGone?: () => void;
 }
 
-/** For who comes back from one of the products. */
+/** What is stored for a shopper who opens one of the products and then comes back. */
 type Kept = Pick<SpecialPages, 'special' | 'items' | 'total' | 'gifts' | 'currentPurchase'>;
 
-/** A special's products as a dialog loads them, page by page. Made where `inject()` may be called. */
+/** Loads a special's products for a dialog, page by page. Create it where `inject()` may be called. */
 export class SpecialPages {
   special?: Special;
   items: Product[] = [];
-  /** Unknown until the first answer. */
+  /** Undefined until the first page is loaded. */
   total?: number;
   gifts: Product[] = [];
   loading = false;
-  /** The last page couldn't be had. */
+  /** Whether the last page failed to load. */
   failed = false;
-  /** The open bucket. */
+  /** Index of the open bucket, or null. */
   currentPurchase: number | null;
 
   private readonly cart = inject(Cart);
@@ -56,7 +56,8 @@ export class SpecialPages {
     events.on(
       'cart.lines.add',
       ({ lines, isSecondTime }) => {
-        // The delivery's line comes by itself, and some lines with the server's answer.
+        // Ignores lines that the shopper hasn't added here: the line for the delivery, and lines from the cart's
+        // response.
         const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
         if (isOwn) this.count('Button', 'Click', `Add Items from ${name}`);
       },
@@ -71,17 +72,17 @@ export class SpecialPages {
     });
     if (kept?.special) {
       Object.assign(this, kept);
-      // Whoever makes the list has to have it first.
+      // Waits until the caller has stored the new object, because `onChange` uses it.
       queueMicrotask(() => onChange(false));
     } else void this.more();
   }
 
-  /** All is here. Buckets have their products with them. */
+  /** Whether all products are loaded. Those of buckets come together with the special. */
   get isComplete(): boolean {
     return this.items.length === this.total || !!this.special?.hasMultipleBuckets;
   }
 
-  /** The next page, if there is one and none is on its way. */
+  /** Loads the next page, unless all products are loaded or a request is in progress. */
   async more(): Promise<void> {
     if (this.loading || this.isComplete) return;
     this.loading = true;
@@ -92,11 +93,11 @@ export class SpecialPages {
       const { special, products, gifts } = await this.offers.getOffer(id, params, { fireAndForgot: true });
       const page = giftsAsProducts && gifts && !products.total ? gifts : products;
       this.special = special;
-      // An answer without products would be asked for without end.
+      // Stops after a page without products. Otherwise, it would be requested again and again.
       this.total = page.products.length ? page.total : this.items.length;
       setProductIndexPosition(page.products);
       this.items = [...this.items, ...page.products];
-      // Later pages may bring them again, or not.
+      // Later pages may contain the same gifts again, or none.
       const more = page === gifts ? [] : (gifts?.products ?? []);
       this.gifts = [...new Map([...this.gifts, ...more].map(gift => [gift.id, gift])).values()];
       this.link();
@@ -114,7 +115,10 @@ export class SpecialPages {
     this.loading = false;
   }
 
-  /** A product may stand in several buckets, and what is shown of it must agree. */
+  /**
+   * Links all products to their lines in the cart. A product may be in several buckets, which have to show the same
+   * quantity.
+   */
   private link(): void {
     const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
     this.cart.getProducts([...this.items, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
@@ -124,7 +128,7 @@ export class SpecialPages {
     this.currentPurchase = this.currentPurchase === index ? null : index;
   }
 
-  /** Finds out how far the cart is with the buckets. */
+  /** Updates the buckets from the cart, and opens the next one if the open one is full. */
   fill(): Buckets {
     const buckets = fillBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
     this.currentPurchase = buckets.current;

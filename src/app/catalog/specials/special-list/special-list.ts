@@ -6,7 +6,7 @@ import { isSingleItemSpecial } from '../../../product/running-specials';
 import type { Special } from '../../../product/special';
 import { QvSpecialTile } from '../special-tile/special-tile';
 
-/** Specials as tiles; those of one product can be put into the cart here. */
+/** Shows specials as tiles. If a special has only one product, the product can be added to the cart here. */
 @Component({
   selector: 'special-list',
   imports: [NearTiles, QvProductTile, QvSpecialTile],
@@ -36,18 +36,18 @@ import { QvSpecialTile } from '../special-tile/special-tile';
 })
 export class SpecialList {
   readonly specials = input.required<Special[]>();
-  /** Another list shows so many of them already. */
+  /** How many specials to leave out at the beginning, because another list already shows them. */
   readonly skip = input(0);
   readonly limitTo = input<number>();
-  /** Shows placeholders until there are specials. */
+  /** Whether to show placeholders until there are specials. */
   readonly isLoading = input(false);
-  /** Other specials open on a screen of their own instead of in a dialog. */
+  /** Whether specials of several products open on a screen of their own instead of in a dialog. */
   readonly opensScreen = input(false);
-  /** The others say until when they hold; else the retailer's setting for most specials decides it. */
+  /** Whether specials of several products show their end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
-  /** Of these tags the tiles rather show the icon. */
+  /** If a product has one of these tags, its tile shows the icon of that tag. */
   readonly boostProductTags = input<readonly number[]>();
-  /** What analytics calls the list. */
+  /** Name of the list for analytics. */
   readonly source = input.required<string>();
 
   protected readonly isSingle = isSingleItemSpecial;

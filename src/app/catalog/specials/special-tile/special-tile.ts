@@ -14,13 +14,13 @@ import { specialName } from '../../../product/special-texts';
 
 const SCREEN = 'app.specials.special';
 
-/** A special of several products in a list, as high as a product's tile. */
+/** The tile of a special of several products. It is as high as the tile of a product. */
 @Component({
   selector: 'qv-special-tile',
   imports: [FILTERS, PRODUCT_FILTERS, QvPromotion, QvSaleIcon, SpecialTerms],
   templateUrl: './special-tile.html',
   styleUrl: '../../lists/product-tile/product-tile.scss',
-  // Without a price there is room for a larger picture.
+  // The tile has no price, so there is room for a larger picture.
   styles: `
     :host {
       --special-picture: calc(var(--picture, 136px) + 28px);
@@ -41,11 +41,11 @@ export class QvSpecialTile {
   protected readonly config = inject(Config);
   private readonly state = inject(StateService);
   readonly special = input.required<Special>();
-  /** A tap leads to a screen of its products instead of a dialog. */
+  /** Whether a tap opens a screen with the special's products instead of a dialog. */
   readonly opensScreen = input(false);
-  /** In a strip of the home screen. */
+  /** Whether the tile is in a carousel of the home screen. */
   readonly isHome = input(false, { transform: booleanAttribute });
-  /** Says until when it holds; else the retailer's setting for most specials decides it. */
+  /** Whether to show the end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
   protected readonly name = specialName;
 
