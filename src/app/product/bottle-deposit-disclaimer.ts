@@ -11,7 +11,9 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
   document.addEventListener('click', closeElsewhere, { capture: true, once: true });
 }
 
-/** Closes the explanation, unless the shopper taps its own button, which does so itself. */
+/**
+ * Closes the explanation after a tap elsewhere. A tap on its own button is handled by `showBottleDepositDisclaimer`.
+ */
 function closeElsewhere({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
   // The product and its explanation may be on the screen twice.

@@ -83,7 +83,7 @@ it('after a logout, the filters return only for the same shopper', async () => {
   void filters.addProductTagFilter(7);
   expect(become(501)).toEqual([7]);
   expect(become()).toEqual([]);
-  // Choosing an area does this.
+  // The app calls this when the shopper chooses an area.
   void filters.addProductTagsFilters([], true);
   expect(become(503)).toEqual([]);
   expect(become(501)).toEqual([7]);

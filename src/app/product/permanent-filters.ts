@@ -50,7 +50,7 @@ export class PermanentFilters {
     return this.productTags.includes(id);
   }
 
-  /** No screen uses this or `removeProductTagFilter` yet. They all change several tags at once. */
+  /** No screen uses this or `removeProductTagFilter` yet, because all of them add and remove several tags at once. */
   addProductTagFilter(id: number): Promise<unknown[]> {
     return this.addProductTagsFilters([id]);
   }

@@ -17,8 +17,8 @@ export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeigh
   !!isWeighable && !weight;
 
 /**
- * Converts an old weight to pieces, for a product that is now sold only by the piece. Returns `units` if they are
- * known. Otherwise, rounds the weight up.
+ * Converts a weight to pieces, if the product was weighed when the quantity was stored, and is now sold only by the
+ * piece. Returns `units` if they are known. Otherwise, rounds the weight up.
  */
 export const inPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
 
@@ -73,7 +73,10 @@ export function amountAs(
   return Math.max(Math.round(quantity / product.weight!), 1);
 }
 
-/** Returns about how much this many pieces weigh. Empty if the product isn't sold by the piece and weighed. */
+/**
+ * Returns the approximate weight of a quantity of pieces. Empty if the product isn't both weighed and sold by the
+ * piece.
+ */
 export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;
   if (!isUnitsWeighable(product)) return '';

@@ -6,7 +6,7 @@ export interface SpecialPurchase {
   quantity?: number;
   products?: Product[];
   esProducts?: Product[];
-  /** How much is still missing. Undefined if the cart contains nothing of it, or enough. */
+  /** How much the shopper still has to buy. Undefined if the cart contains none of the products yet, or enough. */
   remainder?: number;
 }
 

@@ -52,12 +52,12 @@ export class QvRecipeService {
   }
 
   /**
-   * Splits the ingredient's quantity into a whole number and a fraction, such as 2 1/2. Also sets how much of each of
-   * its products goes into the cart.
+   * Splits the ingredient's quantity into a whole number and a fraction, such as 2 1/2. Also sets the quantity in which
+   * each product for the ingredient goes into the cart.
    */
   fixIngredientQuantity(ingredient: Ingredient): void {
     const { quantity = 0, conversionCount, products = [] } = ingredient;
-    // A recipe contains 0.33 for a third.
+    // Recipes contain 0.33 for a third, so the fraction only has to be close to the quantity.
     const { n, d } = new Fraction(quantity).simplify(0.005);
     ingredient.wholeNumber = Number(n / d);
     const rest = Number(n % d);

@@ -62,7 +62,7 @@ export class RecipePaper {
   }
 }
 
-/** Replaces the picture's URL by its data. Removes the picture if its site doesn't allow this. */
+/** Replaces the picture's URL by the picture's data. Removes the picture if its site doesn't let the app read them. */
 async function embed(image: HTMLImageElement): Promise<void> {
   const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });
   try {

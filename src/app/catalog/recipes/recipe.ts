@@ -46,8 +46,8 @@ export interface IngredientProduct {
 }
 
 /**
- * Reads a recipe that another site has sent as JSON. Keeps only texts, numbers and web URLs. Of its products, it keeps
- * only the barcodes, because another site can't be trusted with names and prices.
+ * Reads a recipe that another site has sent as JSON. Keeps only texts, numbers and web URLs. Takes only the barcodes of
+ * its products, because another site can't be trusted with names and prices.
  */
 export function readOutsideRecipe(text: string): Recipe | undefined {
   const { groups, preparationTime, image, sourceUrl, ...rest } = record(parsed(text));

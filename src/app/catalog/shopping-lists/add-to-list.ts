@@ -23,8 +23,8 @@ export class AddToList {
   private isOpen = false;
 
   /**
-   * Lets the shopper choose a list for the product. Does nothing while an earlier call is in progress. Shows no dialog
-   * if the shopper leaves `page` before the lists are loaded.
+   * Lets the shopper choose a list for the product. Does nothing if the dialog is already open or about to open. Shows
+   * no dialog if `page` is closed before the lists are loaded.
    */
   async open(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;

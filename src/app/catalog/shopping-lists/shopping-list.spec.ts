@@ -42,7 +42,7 @@ describe.each([
     expect(await service.create('Picnic')).toBe(3);
   });
 
-  it('a retry returns that the product was added to the list', async () => {
+  it('a retry reports the product as added to the list', async () => {
     const { service } = open(isTaken);
     const line = { product: product(1), quantity: 1 };
     await expect(service.addProduct(1, line)).rejects.toEqual({ statusCode: 0 });

@@ -120,8 +120,8 @@ export class ShoppingList {
   }
 
   /**
-   * Adds a product to a list. Returns false if the list already contained it. If an earlier try got no response, the
-   * product may come from that try, so this returns true.
+   * Adds a product to a list. Returns false if the list already contained it. But if the last try for this product got
+   * no response, that try may have added it, and this returns true.
    */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = entriesOf([line]);

@@ -29,7 +29,7 @@ export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideF
     isInOrder: true,
     selected: [],
     parse: params => {
-      // If several types are selected, the list isn't filtered.
+      // The list is only filtered if exactly one type is selected.
       if (filter.selected.length !== 1) return;
       const must = ((params.filters ??= {}).must ??= {});
       const [selected] = filter.selected;

@@ -73,7 +73,7 @@ export class View360Loader {
   private async fetch(index: number): Promise<void> {
     const image = (this.images[index] = new Image());
     image.src = `${this.directory.replace(/\/$/, '')}/${this.sources[index]}`;
-    // If a picture fails to load, the viewer stays empty on that side of the product.
+    // If a picture fails to load, the viewer shows nothing for that side of the product.
     await quietly(image.decode());
   }
 }

@@ -2,24 +2,25 @@ import type { ViewerSettings } from './settings';
 import { isMotionUnwanted } from '../../frame/motion';
 
 /**
- * After a flick, the product turns on and slows down: every ten milliseconds, it covers a sixth of the remaining way.
+ * After a flick, the product keeps turning and slows down: every ten milliseconds, it covers a sixth of the remaining
+ * way.
  */
 const TICK_MS = 10;
 const TICKS = 37;
-/** If the finger rests this long before it is lifted, the drag isn't a flick, and the product doesn't turn on. */
+/** If the finger rests this long before it is lifted, the drag isn't a flick, and the product doesn't keep turning. */
 const RESTED_MS = 60;
 const SAMPLES = 5;
 const FASTEST = 15;
 
 export const wrap = (value: number, count: number): number => ((value % count) + count) % count;
 
-/** Returns how many of the `way` columns the product has turned on after this time. */
+/** After a flick, the product turns by `way` columns. Returns how many of them it has covered after this time. */
 export const glided = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
 /**
- * Returns how many columns the product turns on after a flick. `pixels` is how far the finger moved during the last
- * samples.
+ * Returns by how many columns the product keeps turning after a flick. `pixels` is how far the finger moved during the
+ * last samples.
  */
 export const flicked = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 
@@ -28,7 +29,9 @@ interface Sample {
   time: number;
 }
 
-/** Knows which side of the product is visible, and turns it: with a finger, after a flick, and automatically. */
+/**
+ * Stores which side of the product is visible, and turns the product: with a finger, after a flick, and automatically.
+ */
 export class Turning {
   column = 0;
   row = 0;
@@ -43,7 +46,7 @@ export class Turning {
     private readonly show: () => void,
   ) {}
 
-  /** Call this when a drag begins. The product stops turning by itself. */
+  /** Call this when a drag begins. Stops or pauses every other movement of the product. */
   hold(): void {
     if (this.settings.autoRotateStopOnMove) this.stopAutoRotate();
     cancelAnimationFrame(this.frame);
@@ -64,7 +67,7 @@ export class Turning {
     this.show();
   }
 
-  /** Call this when the drag ends. After a flick, the product turns on. */
+  /** Call this when the drag ends. After a flick, the product keeps turning for a moment. */
   release(time: number): void {
     const [first, last] = [this.samples[0], this.samples.at(-1)];
     const way = last && time - last.time < RESTED_MS ? flicked(last.moved - first.moved) : 0;

@@ -32,7 +32,7 @@ it.each([
   expect([turning.column, turning.row]).toEqual([column, row]);
 });
 
-it('the product slows down after a flick, and turns on by at most 22 columns', () => {
+it('after a flick, the product slows down, and turns by at most 22 columns', () => {
   expect([10, 20, 30, 40, 50, 370, 9999].map(ms => glided(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
   expect([-300, -40, 0].map(pixels => glided(flicked(pixels), 370))).toEqual([-22, -6, 0]);
 });

@@ -10,7 +10,7 @@ export interface Unit {
   type: UnitType;
   /** How many of the smallest unit of the same type and group make this one, such as 1000 for a kilogram. */
   size: number;
-  /** Whether the unit is used in all groups, such as pieces. It isn't converted to the retailer's group. */
+  /** Whether the unit belongs to no system of units, such as a piece. It isn't converted to the retailer's units. */
   universal?: boolean;
   /** Names by culture. The first of them is shown. */
   names: Record<Culture, string[]>;

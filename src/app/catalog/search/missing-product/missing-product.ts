@@ -50,7 +50,7 @@ export class MissingProduct implements OnInit {
 
   ngOnInit(): void {
     this.name = this.query();
-    // If the categories can't be loaded, the form works without them.
+    // The form also works without the categories, if they can't be loaded.
     quietly(this.tree.getTree().then(({ categories }) => (this.categories = categories)));
   }
 

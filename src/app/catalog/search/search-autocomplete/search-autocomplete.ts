@@ -99,7 +99,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   readonly field = input.required<HTMLInputElement>();
   /** How long to wait after a change of the text before the request is sent, in milliseconds. */
   readonly threshold = input(300);
-  /** Emitted when the shopper closes the suggestions with "back". */
+  /** Emitted when the shopper closes the suggestions with "back", without choosing one. */
   readonly left = output<void>();
 
   protected answer?: Answer;
@@ -247,7 +247,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.isChosen = true;
   }
 
-  /** Notes whether the shopper is using the panel or a dialog above it. The panel stays open meanwhile. */
+  /** Remembers whether the shopper is using the panel or a dialog above it. In both cases, the panel stays open. */
   protected moved(event: Event): void {
     const isInDialog = !!(event.target as Element).closest?.('.cdk-overlay-container');
     this.isBelowDialog = isInDialog && this.isVisible;

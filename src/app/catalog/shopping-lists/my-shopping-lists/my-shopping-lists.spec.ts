@@ -78,7 +78,7 @@ it.each([
   [[false, false], 'List 1', true],
   [[true, false], 'New 1', true],
   [[false, true], 'New 2', false],
-])('after renaming requests that succeed or fail (%j), shows the stored name', async (sent, name, isEditing) => {
+])('shows the stored name after requests that succeed (true) or fail (false): %j', async (sent, name, isEditing) => {
   const { rename, request, screen } = await open();
   for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
   await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));

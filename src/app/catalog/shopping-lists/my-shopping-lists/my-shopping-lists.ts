@@ -79,7 +79,8 @@ export class MyShoppingListsCtrl implements OnInit {
     const create = async (name: string, isAdd: boolean) => {
       if (isAdd) await this.readCart();
       await this.lists.create(name, isAdd && !!this.cart.total.lines);
-      // Loads the lists here, because the shopper may have closed the dialog before the list was created.
+      // Loads the lists now instead of after the dialog, because the shopper may have closed it before the list was
+      // created.
       void this.load();
     };
     try {
@@ -133,7 +134,7 @@ export class MyShoppingListsCtrl implements OnInit {
     list.name = held;
     // The request has failed. Opens the field with the typed name again, so that the shopper can retry.
     if (held !== name) list.isEditing = true;
-    // The lists that are being loaded may still contain the old name, so they are loaded again.
+    // If the lists are being loaded, the response may still contain the old name, so they are loaded again.
     else if (this.load.isRunning) void this.load();
   }
 }

@@ -74,7 +74,7 @@ export class SingleShoppingListCtrl {
   private readonly state = inject(StateService);
 
   private readonly listId: number = this.state.params['listId'];
-  /** The items whose changes aren't saved yet, each with its latest request. */
+  /** The items with changes that the back end hasn't saved yet, and the latest request for each. */
   private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
@@ -89,8 +89,8 @@ export class SingleShoppingListCtrl {
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   /**
-   * Whether the list is also empty at the back end. Items that are no longer sold aren't shown, but the list still
-   * contains them.
+   * Whether the back end's list is empty. If it isn't, the screen may still be empty, because it leaves out products
+   * that are no longer sold.
    */
   private isEmpty = false;
   protected readonly filters: SideFilter[] = [];
@@ -344,7 +344,7 @@ export class SingleShoppingListCtrl {
       } catch (failure) {
         line.comments = before;
         if (isGone(failure)) return this.load();
-        // Opens the dialog again with the typed comment.
+        // The loop opens the dialog again, with the typed comment.
       }
     }
   }

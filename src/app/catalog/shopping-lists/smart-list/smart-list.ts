@@ -53,7 +53,7 @@ export class SmartListCtrl implements OnInit {
 
   readonly smartList = input.required<SmartList>();
   protected items: ListItem[] = [];
-  /** The items by main category if the cart is sorted that way. Otherwise, a single group. */
+  /** The items, grouped by main category if the cart is sorted that way. Otherwise, all are in one group. */
   protected groups: ListItem[][] = [];
   protected isSorted = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);

@@ -8,7 +8,7 @@ const line = (id: number, quantity: number, own = {}) =>
 const special = (...purchases: SpecialPurchase[]) => ({ id: 1, levels: [{ purchases, gifts: [{ type: 1 }] }] });
 const of = (id: number, total: number, type = 1) => ({ type, total, esProducts: [product(id)] });
 
-it('pieces and weights aren’t added to one quantity', () => {
+it('doesn’t add up pieces and weights', () => {
   const lines = [line(1, 2), line(2, 0.5, { isWeighable: true })];
   expect(progress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
   expect(progress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
