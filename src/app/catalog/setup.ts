@@ -74,8 +74,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumber,
-    // Specials belong to a branch. Until the branch is known, this dialog would only cover the one that asks for the
-    // area.
+    // Specials belong to a branch. Until it is known, this dialog would only cover the one that asks for the area.
     paramResolve: async ({ paramValue }) => {
       await inject(ChosenArea).waitForBranchId();
       return paramValue;

@@ -53,8 +53,7 @@ export class CategoriesCtrl implements DoCheck {
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && withoutAisles(department);
-    // Only a link can open a department without a choice of aisles. After a tap, `toggleDepartment` goes straight to
-    // the products.
+    // Only links lead here: after a tap, `toggleDepartment` goes straight to the products.
     if (whole) return this.afterRender(() => this.openProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));

@@ -31,10 +31,7 @@ export interface CategoryTree {
   categories: Category[];
 }
 
-/**
- * Returns the category's type. If the category inherits it, returns that of the nearest ancestor with a type of its
- * own.
- */
+/** Returns the category's type. If it is inherited, returns that of the nearest ancestor with its own type. */
 export const actualType = (path: Category[]): CategoriesType =>
   path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
 

@@ -7,7 +7,7 @@ import { Config } from '../../frame/config/config';
 import { Category, CategoryTree, TREE, actualType, pathTo } from './category';
 import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
-/** The category tree, without the categories that are hidden at the shopper's branch or from their organisation. */
+/** The category tree, reduced to the categories that the shopper may see at their branch. */
 @Injectable({ providedIn: 'root' })
 export class Tree {
   private readonly api = inject(Api);
@@ -17,8 +17,7 @@ export class Tree {
   private tree?: Promise<CategoryTree>;
 
   /**
-   * Returns the tree that all callers share, so they must not change it. With `force`, checks again which categories
-   * are hidden.
+   * Returns the tree, which all callers share and must not change. `force` checks again which categories are hidden.
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {

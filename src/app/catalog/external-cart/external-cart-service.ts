@@ -29,8 +29,8 @@ export class ExternalCartService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   /**
-   * The last lines, and the text of the link that they were made for. If the shopper opens a product and comes back,
-   * the lines are created again. These ones then tell which products have already been added.
+   * The last lines, and the link's text that they were made from. If the shopper opens a product and comes back, the
+   * lines are made again, and the last ones tell which products have already been added.
    */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 

@@ -19,10 +19,7 @@ import type { ExternalCart, ExternalLine } from './external-cart-service';
 
 const MOMENT = 500;
 
-/**
- * Dialog with the products that a link from another website offers. The shopper adds them to the cart one by one, or
- * all at once.
- */
+/** Dialog with products that a link from another website offers. The shopper adds them one by one, or all at once. */
 @Component({
   selector: 'qv-external-cart',
   imports: [FILTERS, PRODUCT_FILTERS, QvDialog, QvIcon, QvProductTile],
@@ -82,7 +79,7 @@ export class ExternalCartCtrl {
 
   protected async closeAndGoToCart(): Promise<void> {
     await wait(MOMENT);
-    // If the shopper has closed the dialog meanwhile, they want to stay on this screen.
+    // The shopper may have closed the dialog meanwhile, to stay on this screen.
     if (this.destroyRef.destroyed) return;
     await quietly(this.state.go('app.cart', { externalCart: null, externalName: null }));
   }

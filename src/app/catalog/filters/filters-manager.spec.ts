@@ -135,13 +135,13 @@ it.each([
   { eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
   { eBTAllowedUsers: '[8]', offered: [1] },
   { eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
-])('offers shopper 5 the EBT tags that the setting "$eBTAllowedUsers" allows', async ({ offered, ...settings }) => {
+])('offers shopper 5 the EBT tags that eBTAllowedUsers $eBTAllowedUsers allows', async ({ offered, ...settings }) => {
   const filter = setUp(settings).tagFilter({ productTags: [{ id: 1 }, { id: 2560 }, { id: 5364 }] });
   await settled();
   expect(filter.items.map(({ value }) => value)).toEqual(offered);
 });
 
-it('adopts a changed filter for the whole shop, whose caller waits until the list has reloaded', async () => {
+it('a new filter for the whole shop updates the list’s selection, and waits until the list has reloaded', async () => {
   const { tagFilter, permanent } = setUp({ stored: [1] });
   const filter = tagFilter({ productTags: [{ id: 1 }] });
   filter.selected = [1, 4];

@@ -68,8 +68,7 @@ export class FiltersManager {
     }));
 
   /**
-   * Returns the filter for product tags. Until `until` is destroyed, its selection follows the tags that filter the
-   * whole shop.
+   * Returns the filter for product tags. Until `until` is destroyed, it follows the tags that filter the whole shop.
    */
   getProductTagsFilter(
     options: Options,
@@ -147,8 +146,7 @@ export class FiltersManager {
   ): Promise<void> {
     const selection = Object.fromEntries(
       filters.map(({ name, selected, items, isLocked }) => {
-        // Leaves out the tag that express delivery sets. Otherwise, the URL would still select it after a change to
-        // scheduled delivery.
+        // Leaves out the tag that express delivery sets. Otherwise, the URL would select it in scheduled mode, too.
         const own = selected.filter(id => !isLocked?.(id));
         const values = own.map(id => items.find(({ value }) => value === id)?.word ?? id);
         return [name, values.length ? values : null];
@@ -201,9 +199,8 @@ export class FiltersManager {
   }
 
   /**
-   * Sets the values that the shopper can choose from. Deselects values that aren't among them, because they would leave
-   * the list empty without a visible reason. If there were any, calls `filter.changed`, which reloads the list, and
-   * returns true.
+   * Sets the values that the shopper can choose from, and deselects all others: they would leave the list empty without
+   * a visible reason. Returns whether it has deselected any. If so, `filter.changed` reloads the list.
    */
   offer(filter: SideFilter, items: FilterItem[]): boolean {
     filter.items = items;

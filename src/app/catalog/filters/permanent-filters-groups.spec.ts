@@ -51,7 +51,7 @@ it('requests only the groups and tags that aren’t loaded yet', async () => {
   expect(asked).toHaveLength(2);
   await get(7, 3);
   expect(asked.splice(2)).toEqual(['groups 8+1']);
-  // The fifth group with every tag contains the 35th to the 43rd tag. The first 36 are already loaded.
+  // The fifth group of "All filters" contains the 35th to the 43rd tag. The first 36 tags are already loaded.
   await get(13, 1);
   expect(asked.splice(2)).toEqual(['tags 36+7']);
 });

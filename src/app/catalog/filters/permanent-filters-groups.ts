@@ -8,9 +8,7 @@ export interface FilterGroup {
   productTags: { productTagId: number; isDisabled?: boolean }[];
   /** Name, description and icon. Only groups that the retailer has made have them. */
   languages?: ByLanguage<{ displayName?: string; description?: string; iconResourceUrl?: string }>;
-  /**
-   * Whether this is one of the last groups, which together contain every tag. `isFirstAll` marks the first of these.
-   */
+  /** Whether the group is part of "All filters", the last part of the dialog, which contains every tag. */
   isAll?: boolean;
   isFirstAll?: boolean;
 }
@@ -22,12 +20,10 @@ interface GroupsPage {
 
 const VISIBLE_GROUPS = 4;
 const GROUP_SIZE = 9;
-/** The first of the groups with every tag is smaller, because it has a heading. */
+/** The first group of "All filters" is smaller, because it has a heading. */
 const FIRST_GROUP_SIZE = 7;
 
-/**
- * Loads the groups of tags that can filter the whole shop: the retailer's own groups, then groups with every such tag.
- */
+/** Loads the groups of tags that can filter the whole shop: the retailer's own, then "All filters" with every tag. */
 @Injectable({ providedIn: 'root' })
 export class PermanentFiltersGroups {
   private readonly api = inject(Api);
@@ -48,7 +44,7 @@ export class PermanentFiltersGroups {
     ]);
     const firstSize = groups.total ? FIRST_GROUP_SIZE : GROUP_SIZE;
     const total = groups.total + (tags.total ? 1 + Math.ceil(Math.max(tags.total - firstSize, 0) / GROUP_SIZE) : 0);
-    /** Returns how many tags the first `count` groups with every tag contain. */
+    /** Returns how many tags the first `count` groups of "All filters" contain. */
     const tagsBefore = (count: number) =>
       Math.min(Math.max(count * GROUP_SIZE - (GROUP_SIZE - firstSize), 0), tags.total);
 

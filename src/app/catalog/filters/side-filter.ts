@@ -34,9 +34,6 @@ export interface SideFilter {
   readonly isPermanent?: boolean;
   /** Returns whether the shopper can't deselect this value at the moment. */
   isLocked?: (value: number) => boolean;
-  /**
-   * The screen sets this to a function that reloads its list. Called when the selection changes without a tap on a
-   * filter of the list.
-   */
+  /** Set by the screen, to reload its list. Called when the selection changes without a tap on one of its filters. */
   changed?: () => unknown;
 }

@@ -21,8 +21,8 @@ export class TagClauses {
 }
 
 /**
- * Limits a request to products with these tags. A product has its tags from the retailer or from the global catalogue.
- * The retailer can exclude a product from the filter for a tag, although it has the tag.
+ * Limits a request to products with these tags, which they have from the retailer or from the global catalogue. Leaves
+ * out products that the retailer has excluded from the filter for a tag.
  */
 export function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
   if (!ids.length) return;

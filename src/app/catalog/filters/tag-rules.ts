@@ -6,7 +6,7 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 
 const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
 
-/** Whether a tag can't be deselected. This is the case for the tag of express delivery in express mode. */
+/** Whether a tag can't be deselected. In express mode, that is the tag of express delivery. */
 export const isTagLocked = (id: number, { isExpress }: DeliveryMode): boolean => id === EXPRESS_DELIVERY && isExpress;
 
 /**

@@ -8,10 +8,7 @@ import { PRODUCTS, ProductPage, SearchFilters } from '../lists/search-params';
 /** Requests this many more of the chosen products than needed, because some may no longer exist. */
 const SPARE = 2;
 
-/**
- * The products of a component on the home screen: those that match its search, or else those that the retailer chose
- * one by one.
- */
+/** The products of a component on the home screen: the results of its search, or else those that the retailer chose. */
 export class ComponentProducts {
   private readonly search: { filters?: SearchFilters; query?: string } | null;
   private pending: number[] = [];

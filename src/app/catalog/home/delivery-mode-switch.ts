@@ -84,10 +84,7 @@ export class DeliveryModeSwitch {
     {},
   );
 
-  /**
-   * Whether a dialog asks if products that express delivery doesn't accept may be removed. A second tap doesn't ask
-   * again.
-   */
+  /** Whether a dialog asks to remove products that express delivery doesn't accept. Other taps have no effect then. */
   private isAsking = false;
   /** The mode that the shopper has tapped while the cart was still loading. */
   private pressed?: DeliveryModeToggle;

@@ -29,13 +29,10 @@ import { StripItem, StripItems } from './strip-item';
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 /** The greatest width of a strip's tile, in pixels. */
 const WIDEST = 184;
-/** By this time after the first items have arrived, the visible part of the home screen has been painted. */
+/** Delay after the first items have arrived. By then, the visible part of the home screen has been painted. */
 const SETTLED_MS = 1000;
 
-/**
- * One component of the home screen: posters, links, or a strip (a row that scrolls sideways) of products, specials or
- * links.
- */
+/** One component of the home screen: posters, links, or a strip (a row of tiles that scrolls sideways). */
 @Component({
   selector: 'home-block',
   imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile, StripItem, StripItems],
@@ -132,8 +129,7 @@ export class HomeBlock implements OnInit, DoCheck {
       setProductIndexPosition(products);
       this.items.push(...items);
       if (this.total === undefined) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
-      // A response without items ends the list, whatever its total says. Otherwise, the request would be repeated
-      // endlessly.
+      // A response without items ends the list, whatever its total says. Otherwise, the requests would never end.
       this.total = items.length ? total : this.items.length;
       if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
     } catch {

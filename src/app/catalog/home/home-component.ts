@@ -44,7 +44,7 @@ const { SPECIALS_CAROUSEL, PRODUCTS_CAROUSEL, LARGE_PRODUCTS_CAROUSEL, LINKS_CAR
   QV_HOME_PAGE_COMPONENT_TYPES;
 
 /**
- * Whether the component is a strip of products or specials. The only entry of its `items` is the link beside its title.
+ * Whether the component is a strip of products or specials. Its `items` then contain only the link beside its title.
  */
 export const isSingleItemComponent = ({ typeId }: HomePageComponent): boolean =>
   typeId === SPECIALS_CAROUSEL || typeId === PRODUCTS_CAROUSEL || typeId === LARGE_PRODUCTS_CAROUSEL;

@@ -81,8 +81,7 @@ export class HomeCtrl implements DoCheck {
   private readonly items = inject(HomeItems);
   private readonly cursor = this.service.scroll();
   /**
-   * Requests the first components without waiting for the retailer's configuration. If that fails, `loadNextComponents`
-   * requests them again.
+   * Requests the first components without waiting for the configuration. `loadNextComponents` retries after a failure.
    */
   private readonly first = quietly(this.service.getHomePageComponents());
   protected readonly config = inject(Config);
@@ -129,10 +128,7 @@ export class HomeCtrl implements DoCheck {
     void this.retailers.getRetailerSettings().then(retailer => this.retailer ?? this.show(retailer));
   }
 
-  /**
-   * Loads more components while the end of the screen is near. It may still be near after that, if the new ones are
-   * empty.
-   */
+  /** Loads more components while the end of the screen is near. It stays near if the new components are empty. */
   ngDoCheck(): void {
     const blocks = this.blocks();
     const isFilled = blocks.length === this.components.length && blocks.every(({ isSettled }) => isSettled);
@@ -192,7 +188,7 @@ export class HomeCtrl implements DoCheck {
     this.loading = true;
     this.failed = false;
     try {
-      // Takes components that are already loaded without waiting, so that they are all drawn at once.
+      // Doesn't wait for components that are already loaded, so that all of them are drawn at once.
       let page = this.cursor.take();
       if (!page) {
         await this.first;
@@ -234,8 +230,7 @@ export class HomeCtrl implements DoCheck {
   }
 
   /**
-   * Finds out whether the retailer has shortcuts that replace the app's own buttons. If the request fails, the buttons
-   * stay.
+   * Finds out whether the retailer's shortcuts replace the app's own buttons. If the request fails, the buttons stay.
    */
   private async askForShortcuts(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';

@@ -1,6 +1,6 @@
 /** A part of a web page that the retailer has written. */
 export interface WebPageComponent {
-  /** 1 text, 2 picture, 3 markup. */
+  /** 1 is text, 2 a picture, 3 markup. */
   type: number;
   /** The text, the markup, or the picture's URL. */
   value: string;

@@ -23,10 +23,7 @@ export class QvHomePageComponents {
   /** The requests in progress, by the index of the first component that they ask for. */
   private readonly running = new Map<number, Promise<void>>();
 
-  /**
-   * Returns up to four components, beginning at index `from`. If the back end sends a component twice, only the first
-   * one counts.
-   */
+  /** Returns up to four components, beginning at index `from`. Leaves out those that the back end has sent before. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     if (!this.isFetched(from)) {
       if (!this.running.has(from)) {

@@ -39,10 +39,7 @@ export class StripItem implements AfterViewChecked {
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   protected readonly strip = inject(StripItems);
 
-  /**
-   * Updates the item's buttons and links after each check, because they change: a product in the cart has other
-   * buttons.
-   */
+  /** Sets the tab index after every check, because the item gets other buttons when its product is in the cart. */
   ngAfterViewChecked(): void {
     const tabIndex = this.isReachable ? 0 : -1;
     for (const control of controlsOf(this.element)) if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;

@@ -7,6 +7,6 @@ it.each([
   ['https://a.example', '.evil.example', 'https://a.example/.evil.example'],
   ['javascript:alert(1)', '', undefined],
   [undefined, 'x', undefined],
-])('the link %s with the suffix %s opens %s', (url, suffix, shown) => {
+])('the link %s with the suffix %s gives the URL %s', (url, suffix, shown) => {
   expect(linkAddress(url, suffix)).toBe(shown);
 });

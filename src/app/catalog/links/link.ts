@@ -57,10 +57,7 @@ export class LinksCtrl {
   }
 }
 
-/**
- * Returns the link's URL, extended by a suffix from the shop's URL. Returns undefined if the suffix leads to another
- * website.
- */
+/** Returns the link's URL with a suffix from the shop's URL, or undefined if the suffix leads to another website. */
 export function linkAddress(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');
   const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');

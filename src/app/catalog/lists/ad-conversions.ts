@@ -31,7 +31,7 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   events.on(
     'cart.lines.add.click',
     ({ lines }) => {
-      // When the first product is added, a line for the delivery fee is added, too.
+      // Leaves out the delivery fee, which is added together with the first product.
       const products = lines.filter(isProduct);
       if (added && products.length) promotions.firePromotionEvent(added);
       const sold = products.find(line => isSold(line.product));
@@ -44,9 +44,6 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   else events.on('initDialog.closed', clean, destroyRef);
 }
 
-/**
- * Returns an advertisement's id or a web URL as text, and undefined for anything else, because the back end will call
- * it.
- */
+/** Returns the value only if it is an advertisement's id or a web URL, because the back end will call it. */
 const known = (conversion: unknown): string | undefined =>
   /^(\d+|https?:\/\/\S+)$/i.test(String(conversion)) ? String(conversion) : undefined;

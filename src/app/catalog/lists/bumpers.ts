@@ -42,16 +42,13 @@ export class Bumpers {
     }
   }
 
-  /** Returns the list without the bumpers that are in another language than the shop. */
+  /** Returns the list without bumpers in other languages than the current one. */
   readable(list: ListEntry[]): ListEntry[] {
     const { id } = this.config.language;
     return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
   }
 
-  /**
-   * Returns the product's bumpers of this kind that may be shown: in the current language, and from this retailer or
-   * its hub.
-   */
+  /** Returns the product's bumpers of this kind from this retailer or its hub, in the current language. */
   private choices(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;
     return (product[kind.list] ?? [])

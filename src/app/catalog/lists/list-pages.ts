@@ -7,8 +7,7 @@ import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
 /**
- * Ignores scroll events for this time after a failure. The failure's message moves the content, which looks as if the
- * shopper had scrolled.
+ * For this long after a failure, scroll events load nothing: the failure's message causes them, and not the shopper.
  */
 const MOVING_MS = 1000;
 
@@ -34,7 +33,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   loading = true;
   /** Whether the last request for a page has failed. */
   failed = false;
-  /** The screen can set this. Called after each new page, with the number of entries before that page. */
+  /** Called after each new page, if the screen has set it. `before` is the number of entries before that page. */
   listed?(page: Page, before: number): void;
 
   protected readonly cart = inject(Cart);
@@ -44,16 +43,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   private readonly queue = new SingleOperationQueue<void>();
   private ended = false;
   private failedAt = -MOVING_MS;
-  /**
-   * Incremented by every reset, to detect responses to requests from before it, which don't belong to the list any
-   * more.
-   */
+  /** Incremented by every reset, to detect responses to earlier requests, which no longer belong to the list. */
   private era = 0;
 
-  /**
-   * The list ends with an empty page. With `endsAtTotal`, it already ends when it has as many entries as the response's
-   * `total`.
-   */
+  /** The list ends with an empty page, or with `endsAtTotal` as soon as it has as many entries as the total. */
   constructor(
     private readonly getPage: (from: number) => Promise<Page>,
     private readonly endsAtTotal = false,

@@ -5,10 +5,7 @@ import { ProductList } from './product-list/product-list';
 import type { ProductPages } from './product-pages';
 import type { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/**
- * Shows a list of products that is loaded page by page: placeholders at first, then tiles, or a message if there are
- * none.
- */
+/** Shows products that are loaded page by page: placeholders at first, then tiles, or a message if there are none. */
 @Component({
   selector: 'paged-products',
   imports: [PagesEnd, ProductList],

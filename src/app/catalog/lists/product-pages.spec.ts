@@ -105,8 +105,7 @@ it('keeps the loaded products when a page fails, and can request that page again
   asked[1].fail();
   await settled();
   expect(pages.failed).toBe(true);
-  // The failure's message has moved the content, which emits this event. If it caused a request, an outage would cause
-  // requests without end.
+  // The failure's message moves the content, which emits this event. If it caused a request, they would never end.
   TestBed.inject(Events).emit('vertical-scroll-end');
   expect(asked).toHaveLength(2);
   void pages.more();

@@ -6,7 +6,10 @@ import type { CartLine } from '../../cart/types';
 import { TagClauses } from '../filters/tag-clauses';
 import type { SearchParams } from './search-params';
 
-/** What the tiles of a list do with the cart. Only one tile of the list shows its stepper at a time. */
+/**
+ * Lets the tiles of a list add products to the cart, and open their steppers. Only one stepper of a list is open at a
+ * time.
+ */
 export class ProductsEditContext {
   /** The product whose stepper was opened last. */
   private open?: Product;

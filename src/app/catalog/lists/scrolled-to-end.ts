@@ -35,10 +35,7 @@ export class ScrolledToEnd implements OnChanges {
     });
   }
 
-  /**
-   * Observes the element again, which makes the observer report whether the element is near, even if that hasn't
-   * changed.
-   */
+  /** Observes the element again, because the observer then reports its position even if that hasn't changed. */
   ngOnChanges(): void {
     this.observer?.unobserve(this.element);
     this.observer?.observe(this.element);

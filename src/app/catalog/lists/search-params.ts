@@ -28,10 +28,7 @@ export interface SearchFilters {
   bool?: { should: object[] };
 }
 
-/**
- * Puts certain products first, for example those with a tag. `topPriority` is JSON: an array of objects with an `id`,
- * here that of the tag.
- */
+/** Puts certain products first, for example those with a tag. `topPriority` is a JSON array of objects with an `id`. */
 export interface SortBoost {
   sortType: SearchSortBoostType;
   topPriority: string;
@@ -77,10 +74,7 @@ export interface FilterOptions {
   tags?: { id: number; name: string; count?: number }[];
 }
 
-/**
- * Returns the conditions of every search: products must be for sale. The retailer's settings decide about those that
- * are out of stock.
- */
+/** Returns the conditions of every search: products must be for sale, and in stock if the retailer wants that. */
 export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters => ({
   must: {
     exists: ['family.id', 'family.categoriesPaths.id', 'branch.regularPrice'],
@@ -98,8 +92,8 @@ export const searchRequest = (query: string, shop: { languageId: number; setting
 });
 
 /**
- * Returns the request for the product that the URL names: with `product` by the retailer's id, with `catalogProduct` by
- * that of the catalogue.
+ * Returns the request for the product that a URL names: `product` is the retailer's id, `catalogProduct` the
+ * catalogue's.
  */
 export const productRequest = (paramName: string, id: number | string) =>
   paramName === 'product' ? { url: `${PRODUCTS}/${id}` } : { url: PRODUCTS, params: { catalogProductId: id } };

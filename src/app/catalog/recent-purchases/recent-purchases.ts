@@ -33,8 +33,7 @@ import { PageTitle } from '../../frame/widgets/page-title';
         </a>
       </nav>
     } @else {
-      <!-- Shows no links until the configuration is loaded. It may add one at the top, which would move the others
-           while the shopper taps. -->
+      <!-- Shows no links yet, because the configuration may add one at the top, which would move the others. -->
       <div class="skeleton card" aria-hidden="true"></div>
     }
   `,

@@ -35,18 +35,15 @@ export class ToolBar {
 
   readonly backgroundImage = input<string>();
   /**
-   * If a screen sets this, even to an empty array, the row of buttons is shown. So it has its place before the filters
-   * are known.
+   * If this is set, even to an empty array, the row of buttons is shown. This reserves its place until filters are
+   * loaded.
    */
   readonly filters = input(NONE, { transform: (filters: readonly SideFilter[] | undefined) => filters ?? NONE });
   /** Emitted once for several changes if each follows the one before within 100 ms. */
   readonly filtersChange = output();
   readonly sorterItems = input<readonly SorterItem[]>([]);
   readonly sortBy = model<Sorter>({});
-  /**
-   * The first text of the search within the list. The filter dialog offers this search only if the screen sets this
-   * input.
-   */
+  /** The initial text of the search within the list. Only screens that set this input offer that search. */
   readonly searchText = input<string>();
   readonly searchProducts = output<string>();
   /** The number of entries of the filtered list. Undefined until it is known. */

@@ -46,10 +46,7 @@ export class HomeBannerCarousel {
     }
   }
 
-  /**
-   * Shows the next banner after the interval. The interval starts anew whenever the shopper touches or scrolls the
-   * banners.
-   */
+  /** Shows the next banner after the interval, which starts anew when the shopper touches or scrolls the banners. */
   protected play(): void {
     clearTimeout(this.timer);
     this.zone.runOutsideAngular(() => {

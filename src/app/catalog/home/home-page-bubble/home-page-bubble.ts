@@ -18,10 +18,7 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
-/**
- * Delay before a request that got no response is repeated. Shoppers who don't see their order may think that there is
- * none, and order again.
- */
+/** Delay before a failed request for the order is repeated. Shoppers who don't see their order may order again. */
 const ASK_AGAIN_AFTER = 5000;
 /** Whether the shopper has closed the message. It stays closed until the page reloads. */
 let isClosed = false;
@@ -96,7 +93,7 @@ export class HomePageBubble {
   }
 
   /**
-   * Switches between the order and the message. "Previous" and "Next" do the same, because there are only these two.
+   * Shows the message instead of the order, or the reverse. As there are only two, "Previous" and "Next" do the same.
    */
   protected flip(): void {
     this.currentNum = 1 - this.currentNum;

@@ -1,10 +1,7 @@
 import { Component, input } from '@angular/core';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 
-/**
- * The text of the retailer's message. Loaded after the home screen, because the code that makes its markup safe is
- * large (3 KB).
- */
+/** The text of the retailer's message. Loaded later, because it needs 3 KB of code that makes markup safe. */
 @Component({
   selector: 'message-text',
   imports: [TrustHtmlPipe],

@@ -34,8 +34,7 @@ export class OpenOrder {
   }
 
   /**
-   * Whether to show only when the slot begins, and that the wait won't exceed two hours. Some retailers have to do so
-   * by law.
+   * Whether a law limits the wait to two hours. Then only the start of the slot is shown, and a note about the limit.
    */
   protected get isTwoHourLaw(): boolean {
     return !!this.config.retailer?.twoHourLaw && this.widget.order?.branchDeliveryTypeId === DELIVERY;
@@ -60,9 +59,8 @@ export class OpenOrder {
   }
 
   /**
-   * Whether to show a button to edit the order: the ordinary one, or with `isPremium` the one below "Forgot
-   * Something?". If the retailer offers express delivery, all orders get both buttons, except express deliveries, which
-   * get none.
+   * Whether to show the ordinary button to edit the order, or with `isPremium` the one below "Forgot Something?". If
+   * the retailer offers express delivery, express orders get neither button, and all others get both.
    */
   protected canEdit(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;

@@ -6,9 +6,7 @@ import { isMotionUnwanted } from '../../../frame/motion';
 /** The first picture may appear this long after the video's `play` event. */
 const FIRST_PICTURE_MS = 200;
 
-/**
- * The retailer's video, which plays without sound while it is visible. Until then, only its still picture is loaded.
- */
+/** The retailer's video, without sound. It plays while it is visible. Until then, only its still picture is loaded. */
 @Component({
   selector: 'home-video',
   template: `

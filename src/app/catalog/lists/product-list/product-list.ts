@@ -41,7 +41,7 @@ export class ProductList implements DoCheck {
   readonly limitTo = input<number>();
   readonly mode = input<'landscape'>();
   readonly categoryType = input<CategoriesType>();
-  /** If a product has several tags, its tile shows the icon of one of these. */
+  /** Preferred tags: each tile shows the icon of only one tag, if possible one of these. */
   readonly boostProductTags = input<readonly number[]>();
   readonly isSpecialsDialog = input(false);
   /** Whether the list shows products that are out of stock in the dialog that offers replacements for them. */
@@ -56,7 +56,7 @@ export class ProductList implements DoCheck {
   protected groups: Group[] = [];
   private seen?: { list: ListEntry[]; length: number };
 
-  /** Also compares the length, because screens add products to the array that they have passed. */
+  /** Reacts to changes of the list. Compares its length, too, because screens add products to the same array. */
   ngDoCheck(): void {
     const list = this.products();
     if (this.seen?.list === list && this.seen.length === list.length) return;

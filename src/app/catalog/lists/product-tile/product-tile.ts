@@ -52,7 +52,7 @@ export class QvProductTile implements OnInit {
   readonly componentPosition = input<number>();
   readonly componentType = input<number>();
   readonly categoryType = input<CategoriesType>();
-  /** If the product has several tags, the tile shows the icon of one of these. */
+  /** Preferred tags: the tile shows the icon of only one tag, if possible one of these. */
   readonly boostProductTags = input<readonly number[]>();
   /** Whether the tile is in a group of a menu, where tiles have no picture. */
   readonly isGrouped = input(false);
