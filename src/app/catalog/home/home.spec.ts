@@ -14,12 +14,12 @@ describe('banners', () => {
   const now = new Date('2026-03-02');
   const [past, future] = ['2026-03-01', '2026-03-03'];
   it.each([
-    { name: 'running', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
-    { name: 'over', banner: { activeStartDate: past, activeEndDate: past, isActive: true }, shown: false },
-    { name: 'with one date only', banner: { activeStartDate: past, isActive: true }, shown: false },
-    { name: 'without dates', banner: { isActive: true }, shown: true },
-    { name: 'switched off', banner: { isActive: false }, shown: false },
-  ])('show when $name: $shown', ({ banner, shown }) => {
+    { name: 'a running banner', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
+    { name: 'an ended banner', banner: { activeStartDate: past, activeEndDate: past, isActive: true }, shown: false },
+    { name: 'an active banner without an end date', banner: { activeStartDate: past, isActive: true }, shown: false },
+    { name: 'an active banner without dates', banner: { isActive: true }, shown: true },
+    { name: 'an inactive banner without dates', banner: { isActive: false }, shown: false },
+  ])('$name is shown: $shown', ({ banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
     expect(currentBanners(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
@@ -55,7 +55,7 @@ describe('the components of the home screen', () => {
     expect(cursor.ended).toBe(true);
   });
 
-  it('are requested again after a page has failed', async () => {
+  it('are requested again if the first attempt has failed', async () => {
     let fails = true;
     const { service } = start(() => {
       if (fails) throw new Error();
@@ -87,7 +87,7 @@ describe('the components of the home screen', () => {
   });
 });
 
-it('generateHtml renders the parts of a page, escapes attributes, and rejects unknown types', () => {
+it('renders the parts of a retailer’s page as HTML, escapes attributes, and rejects unknown types', () => {
   const html = generateHtml([
     { type: 1, value: '<b>Hi</b>', backgroundColor: 'red', spacing: 4 },
     { type: 2, value: '"><script>alert(1)</script>', backgroundColor: '"' },
@@ -101,10 +101,10 @@ it('generateHtml renders the parts of a page, escapes attributes, and rejects un
 
 describe('the first items of a strip', () => {
   it.each([
-    { name: 'asked for early serve the strip that is drawn later', tags: [], asked: [''] },
-    { name: 'are asked for anew when the shop is filtered meanwhile', tags: [5], asked: ['', '5'] },
-    { name: 'are asked for anew when they could not be had', tags: [], fails: true, asked: ['', ''] },
-  ])('$name', async ({ tags, fails, asked }) => {
+    { name: 'are used when the strip is drawn', tags: [], asked: [''] },
+    { name: 'are dropped when the filters change', tags: [5], asked: ['', '5'] },
+    { name: 'are requested again after a failure', tags: [], fails: true, asked: ['', ''] },
+  ])('requested in advance, $name', async ({ tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
     if (fails) request.mockRejectedValueOnce(new Error());

@@ -48,7 +48,7 @@ it.each([
   { what: 'a recipe in another language', bumper: { recipes: [{ id: 1, languageId: 1 }] }, isShown: false },
   { what: 'a recipe without a language', bumper: { recipes: [{ id: 1 }] }, isShown: false },
   { what: 'a banner without a language', bumper: { promotionBanners: [{ id: 1 }] }, isShown: true },
-  { what: 'a banner of another shop', bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false },
+  { what: 'a banner of another retailer', bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false },
   { what: 'a video of the hub', bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] }, isShown: true },
 ])('$what is shown: $isShown', ({ bumper, isShown }) => {
   const page: ListEntry[] = [product(1, {}, bumper), product(2)];

@@ -3,7 +3,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { QvIcon } from '../../frame/icons/icon';
 
-/** What a list shows when it has nothing to show. */
+/** The message of an empty list. If filters are selected, it offers to clear them. */
 @Component({
   selector: 'no-results-message',
   imports: [QvIcon, TranslatePipe, TrustHtmlPipe],
@@ -16,7 +16,7 @@ import { QvIcon } from '../../frame/icons/icon';
     }
   `,
   styles: `
-    /* As the heading of every other empty place. */
+    /* Looks like the headings in other places that are empty. */
     p ::ng-deep b {
       display: block;
       color: var(--text);
@@ -25,7 +25,7 @@ import { QvIcon } from '../../frame/icons/icon';
   `,
 })
 export class NoResultsMessage {
-  /** Markup. */
+  /** The text as HTML. */
   readonly message = input.required<string>();
   readonly selectedFiltersLength = input(0);
   readonly clearFilters = output();

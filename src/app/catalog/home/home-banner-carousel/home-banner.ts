@@ -16,7 +16,7 @@ import { Links } from '../../../frame/routing/links';
     }
   `,
   styles: `
-    /* Its picture fills whatever room there is, and asks for none. */
+    /* The picture fills this element, but doesn't affect its size. */
     :host {
       display: block;
       contain: size;
@@ -37,7 +37,10 @@ import { Links } from '../../../frame/routing/links';
       object-fit: cover;
     }
 
-    /* The edges would cut off a ring around it. On the picture, one of two colours shows on any. */
+    /*
+     * The focus ring is inside, because the edges would cut it off. It has two colours, so that one is visible on any
+     * picture.
+     */
     button:focus-visible {
       outline-offset: -2px;
 
