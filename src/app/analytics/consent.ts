@@ -3,14 +3,14 @@ import { Config } from '../frame/config/config';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
 
-/** What the shopper allows to be tracked. */
+/** The categories of tracking that the shopper has accepted. `_usedStrategy` is "allowAll" if they weren't asked. */
 export interface ApprovedCookies {
   _time?: number | string;
   _usedStrategy?: string;
   [category: string]: unknown;
 }
 
-/** What the shopper has answered about being tracked, as the device keeps it. */
+/** Stores on the device which tracking the shopper has accepted. */
 @Injectable({ providedIn: 'root' })
 export class Consent {
   private readonly config = inject(Config);
@@ -22,12 +22,15 @@ export class Consent {
     onDevice.setItem('approvedCookies', JSON.stringify(approved));
   }
 
-  /** Whether shop events may be recorded: no shopper is asked, or this one has accepted it. */
+  /**
+   * Whether analytics may record what the shopper does. True if this shop doesn't ask for consent, or if the shopper
+   * has given it.
+   */
   mayRecord(): boolean {
     const { retailer } = this.config;
     const isAsked = !retailer || !!retailer.isCookieWallEnabled || globalThis.nativeShell?.platform === 'ios';
     const { googleAnalytics, _usedStrategy } = this.approvedCookies ?? {};
-    // What was allowed while nobody was asked is no answer.
+    // With "allowAll", the shopper wasn't asked, so the stored categories are no consent.
     return !isAsked || (googleAnalytics === true && _usedStrategy !== 'allowAll');
   }
 }

@@ -22,7 +22,7 @@ interface Setup {
   approvedCookies?: object | null;
   user?: Promise<object>;
   shell?: object;
-  /** The screen that stood before the retailer's settings came. */
+  /** The screen that was open before the retailer's settings were loaded. */
   screen?: string;
 }
 
@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('sends events in the order in which they happened, whichever is complete first, each after a reset', async () => {
+it('sends analytics events in their order, even if a later one is ready first, each after a reset', async () => {
   let answer: (settings: object) => void;
   const { layer, session } = await start({ user: new Promise(resolve => (answer = resolve)) });
   const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
@@ -91,13 +91,13 @@ it('sends events in the order in which they happened, whichever is complete firs
   expect(queue()[5]).toMatchObject({ ecommerce: { currency: 'ILS' }, user_id: '5', user_email: 'a@b.c' });
 });
 
-it('the first screen counts, however early it came', async () => {
+it('reports the first screen, even if it opened before the retailer’s settings were loaded', async () => {
   await start({ screen: 'app.home' });
   await settled();
   expect(names()).toEqual(['virtual_page_view']);
 });
 
-it('forgets a shopper whose login ended by itself', async () => {
+it('removes the shopper’s id from analytics after the back end has ended the login', async () => {
   const { layer, session } = await start({ user: Promise.resolve({ id: 5 }) });
   await settled();
   expect(queue().at(-1)).toEqual({ user_id: '5' });
@@ -139,7 +139,7 @@ describe('of a shopper who', () => {
     globalThis.nativeShell = undefined;
   });
 
-  it('accepts later, only what comes then', async () => {
+  it('sends only later events if the shopper accepts later', async () => {
     const { layer, events, consent } = await start(wall);
     layer.push(LOGIN);
     consent.approvedCookies = { googleAnalytics: true };
@@ -150,7 +150,7 @@ describe('of a shopper who', () => {
   });
 });
 
-it('while an order is finished only the order and screens count', async () => {
+it('sends only purchases and page views for ten seconds after an order was placed', async () => {
   const { layer, events, goTo } = await start();
   await settled();
   vi.useFakeTimers();
@@ -167,7 +167,7 @@ it('while an order is finished only the order and screens count', async () => {
   expect(queue()).toContainEqual(expect.objectContaining({ page_location: '/cart/checkout/finish' }));
 });
 
-it('tells the back end of what is logged, also where analytics is off', async () => {
+it('reports logged events to the back end, even if analytics is off', async () => {
   const { layer, request } = await start({ settings: { isDataLayerEventActive: false } });
   layer.pushDebug('order placed', true);
   layer.push(PURCHASE, {}, true);
@@ -182,7 +182,7 @@ it('tells the back end of what is logged, also where analytics is off', async ()
   expect(await layer.getGaParams()).toBeUndefined();
 });
 
-it('the phone app’s own analytics gets flat events without the e-mail address', async () => {
+it('sends events to the phone app’s own analytics, without nested fields or the e-mail address', async () => {
   const analytics = {
     logEvent: vi.fn(async () => undefined),
     setUserId: vi.fn(async () => undefined),
@@ -204,7 +204,7 @@ it('the phone app’s own analytics gets flat events without the e-mail address'
   expect(await layer.getGaParams()).toMatchObject({ ga_gp: 'android', ga_gm: 2, ga_gci: 'phone-1' });
 });
 
-it('the retailer’s container comes with consent', async () => {
+it('loads the retailer’s tag manager container once, after the shopper has given consent', async () => {
   qv.tagManager = 'https://tags.example/t.js';
   const scripts = () => [...document.head.querySelectorAll('script[src*="tags.example"]')];
   const { events, consent } = await start({ retailer: { isCookieWallEnabled: true } });
@@ -219,12 +219,12 @@ it('the retailer’s container comes with consent', async () => {
   delete qv.tagManager;
 });
 
-describe('what ties an order to the visit', () => {
+describe('the analytics data of an order', () => {
   afterEach(() => {
     for (const name of ['_ga', '_ga_123']) document.cookie = `${name}=; max-age=0`;
   });
 
-  it('comes from the tag’s cookies', async () => {
+  it('contains the ids from the cookies of the analytics tag', async () => {
     document.cookie = '_ga=GA1.1.11.22';
     document.cookie = '_ga_123=GS1.1.s33$o1';
     const { layer } = await start();
@@ -233,7 +233,7 @@ describe('what ties an order to the visit', () => {
     expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
   });
 
-  it('is done without after half a second, and says why', async () => {
+  it('has no ids, but the reasons, if analytics doesn’t respond within half a second', async () => {
     const { layer } = await start();
     await settled();
     vi.useFakeTimers();
@@ -245,7 +245,7 @@ describe('what ties an order to the visit', () => {
   });
 });
 
-it('an event that fails leaves its caller in peace and the next one its turn', async () => {
+it('an event that can’t be built throws no error, and later events are still sent', async () => {
   const { layer, goTo } = await start();
   const broken = {
     get item() {

@@ -12,18 +12,18 @@ import { EVENTS, EventName, PARAMETERS_WITHIN } from './enums';
 import type { GaParams } from './pipeline/ga-params';
 import type { Pipeline } from './pipeline/pipeline';
 
-/** What a shop event says beside what it is about. */
+/** Details of a shop event. Each kind of event uses some of these fields. */
 export interface PushedData {
   toState?: string;
   query?: string;
   results?: number;
   quantity?: number;
-  /** Of the checkout. */
+  /** Number of the checkout step. `option` is its name. */
   step?: number;
   option?: string;
   clubMemberAmount?: number;
   email?: string;
-  /** Of a request, or any other. */
+  /** The error of a failed request, or any other error. */
   error?: unknown;
   type?: string;
   category?: string;
@@ -32,10 +32,10 @@ export interface PushedData {
   productsStartingPosition?: number;
 }
 
-/** What a shop event is about. */
+/** The products, the order or the promotion that a shop event is about, and further details. */
 export interface DataLayerPayload {
   data?: PushedData;
-  /** Products, or records that hold one as `item`. */
+  /** Products, or objects that contain a product in their field `item`. */
   products?: unknown[];
   purchase?: {
     id: number;
@@ -46,15 +46,14 @@ export interface DataLayerPayload {
     coupon?: string;
     paymentType?: string;
   };
-  /** Its id, name and picture count. */
+  /** Only the promotion's id, name and picture are reported. */
   promotion?: object;
   wishListItem?: Product;
 }
 
 /**
- * Takes every shop event that a retailer's marketing hears of. What makes analytics events of them is fetched while
- * the app is idle; until then they wait here, in order. What happens before the retailer is known, or without the
- * shopper's consent, is dropped.
+ * Records shop events for the retailer's analytics. The code that processes them, `Pipeline`, is loaded while the app
+ * is idle, and the events wait for it. Drops events if the retailer isn't known yet, or without the shopper's consent.
  */
 @Injectable({ providedIn: 'root' })
 export class DataLayer {
@@ -66,30 +65,39 @@ export class DataLayer {
 
   private isActive = false;
   private pipeline?: Promise<Pipeline>;
-  /** The cart that the shopper came with is there; only then does anything count as added. */
+  /**
+   * Resolves when the cart has been synchronised with the server for the first time. Changes of the cart before that
+   * aren't reported, because they may only restore what it contained before.
+   */
   private readonly cartReady = this.events.next('cart.update.complete');
 
   constructor() {
     void this.config.waitForInit().then(() => this.start());
   }
 
-  /** Records a shop event. `isLogged` also tells the back end what became of it. */
+  /** Records a shop event. With `isLogged`, also reports to the back end whether the event was sent to analytics. */
   push(event: EventName, payload: DataLayerPayload = {}, isLogged = false): void {
     const path = this.router.urlService.path() || location.pathname;
     if (this.isActive || isLogged) this.tell(pipeline => pipeline.push(event, payload, path, isLogged));
   }
 
-  /** The shopper has pressed something that the retailer counts. */
+  /** Records a tap on the button with this name. */
   click(label: string): void {
     this.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
   }
 
-  /** Adds to the trail by which lost purchases are found; `isLogged` also tells the back end. */
+  /**
+   * Sends a debug message to analytics, so that missing purchases can be traced. With `isLogged`, also sends it to the
+   * back end.
+   */
   pushDebug(message: string, isLogged = false): void {
     if (this.isActive || isLogged) this.tell(pipeline => pipeline.pushDebug(message, isLogged));
   }
 
-  /** What ties an order to the visit; nothing where analytics is off. Never fails and never takes long. */
+  /**
+   * Returns the data that connects an order with this visit in analytics. Returns undefined if analytics is off. Never
+   * rejects, and takes about a second at most.
+   */
   async getGaParams(): Promise<GaParams | undefined> {
     if (!this.isActive) return undefined;
     const pipeline = await Promise.race([this.load(), wait(PARAMETERS_WITHIN)]);
@@ -112,10 +120,10 @@ export class DataLayer {
     events.on('checkoutFinished', () => this.tell(pipeline => pipeline.endQuiet()));
     void this.cartReady.then(() => this.tell(pipeline => (pipeline.isCartReady = true)));
     const see = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
-    // The first screen may have come before the retailer's settings.
+    // The first screen may have opened before the retailer's settings were loaded.
     const { name } = router.globals.current;
     if (name) see(name);
-    // Before the screen itself, which may have more to tell.
+    // With priority 1, the page view is recorded before the new screen's own events.
     const isSeen = (transition: Transition) => void (transition.dynamic() || see(transition.to().name));
     router.transitionService.onSuccess({}, isSeen, { priority: 1 });
   }

@@ -1,6 +1,6 @@
 export const DEBUGGING_PROVIDERS = { HOTJAR: 1 } as const;
 
-/** The shop events that analytics providers hear of. */
+/** The shop events that are reported to analytics. */
 export const EVENTS = {
   VIEW_ITEM_LIST: 'productImpressions',
   VIEW_ITEM: 'productDetail',
@@ -28,5 +28,7 @@ export const EVENTS = {
 } as const;
 export type EventName = (typeof EVENTS)[keyof typeof EVENTS];
 
-/** Whoever places an order waits no longer for what ties it to the visit. */
+/**
+ * For how many milliseconds an order waits for the analytics code at most, and then again for the ids from analytics.
+ */
 export const PARAMETERS_WITHIN = 500;

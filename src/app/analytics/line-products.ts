@@ -1,7 +1,10 @@
 import type { CartLine } from '../cart/types';
 import type { Product } from '../product/product';
 
-/** The products of cart lines as they are now: whatever becomes of the cart, an event tells of this moment. */
+/**
+ * Returns copies of the lines' products, each with its line as `singleLine`. So an event that is sent later still
+ * contains the present quantities.
+ */
 export const lineProducts = (lines: CartLine[]): Product[] =>
   lines
     .filter(({ product }) => product.productId)

@@ -15,7 +15,7 @@ export class Promotions {
   private readonly api = inject(Api);
   private readonly dataLayer = inject(DataLayer);
 
-  /** Counts a tap on a promotion, or of an advertisement by its id. */
+  /** Reports a tap on a promotion to analytics and the back end. An advertisement can also be given by its id. */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     const isId = typeof promotion !== 'object';
     const tapped = isId ? { id: promotion } : promotion;

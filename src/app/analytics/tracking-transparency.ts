@@ -8,7 +8,7 @@ import { Consent } from './consent';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper's answer is known, maybe from an earlier visit. */
+    /** It is known whether the shopper may be tracked, perhaps from an earlier visit. */
     'tracking.permissionRequested': void;
     'tracking.permissions.updated': void;
   }
@@ -25,13 +25,13 @@ export const ALL_COOKIES: CookieCategories = {
 };
 
 export interface TrackingPermission {
-  /** Null while undecided. */
+  /** Null as long as the shopper hasn't decided. */
   isTrackingAllowed: boolean | null;
-  /** Only when the answer is new and to be kept. */
+  /** The accepted cookies, if they still have to be stored. */
   cookies?: CookieCategories;
 }
 
-/** The first version of iOS whose system asks the shopper itself. */
+/** The first version of iOS that asks for permission to track with its own dialog. */
 const APP_TRACKING_TRANSPARENCY_SUPPORTED = 14;
 
 const UNDECIDED: TrackingPermission = { isTrackingAllowed: null };
@@ -39,7 +39,7 @@ const ALLOWED: TrackingPermission = { isTrackingAllowed: true };
 const REFUSED: TrackingPermission = { isTrackingAllowed: false };
 const ALL_ALLOWED: TrackingPermission = { isTrackingAllowed: true, cookies: ALL_COOKIES };
 
-/** Whether the shopper may be tracked: what was answered before, else what is answered now. */
+/** Finds out whether the shopper may be tracked. Asks them if there is no answer from an earlier visit. */
 @Injectable({ providedIn: 'root' })
 export class TrackingTransparency {
   private readonly availability = inject(DialogAvailability);
@@ -50,17 +50,17 @@ export class TrackingTransparency {
   private readonly shell = inject(NativeShellService).shell;
   private strategy: 'allowAll' | 'cookieWall' | 'native' = 'allowAll';
 
-  /** Null until it is decided, which holds for the rest of the run. */
+  /** Null until it is decided. After that, it stays the same until the app restarts. */
   isTrackingAllowed: boolean | null = null;
   private readonly initiated = this.initiate();
 
-  /** Settles with the decision, whichever it is. */
+  /** Resolves when it is decided whether the shopper may be tracked, also if they refuse. */
   async waitForPermission(): Promise<true> {
     if (this.isTrackingAllowed === null) await this.events.next('tracking.permissionRequested');
     return true;
   }
 
-  /** Asks the shopper, unless the answer is known. Never fails. */
+  /** Asks the shopper whether they may be tracked, unless that is known. Never rejects. */
   async requestTrackingPermission(): Promise<void> {
     await this.initiated;
     if (this.isTrackingAllowed === null) {
@@ -72,7 +72,7 @@ export class TrackingTransparency {
     this.tell();
   }
 
-  /** The device remembers what the shopper has accepted. */
+  /** Stores on the device which cookies the shopper has accepted. */
   keep(cookies: CookieCategories): void {
     const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
     this.consent.setApprovedCookies({
@@ -87,7 +87,7 @@ export class TrackingTransparency {
     await this.decide(() => {
       this.strategy = this.chooseStrategy();
       const { approvedCookies } = this.consent;
-      // What was answered to another question is no answer to this one.
+      // Removes an answer that was given under another strategy, such as before the retailer asked for consent.
       if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.consent.setApprovedCookies(null);
       return this.knownAnswer();
     });
@@ -125,7 +125,10 @@ export class TrackingTransparency {
     });
   }
 
-  /** Whatever fails counts as a refusal, which the device keeps as "null"; the shopper is asked again another time. */
+  /**
+   * Applies and stores the permission that `find` returns. A failure counts as a refusal. A refusal is stored as null,
+   * so the shopper may be asked again on the next visit.
+   */
   private async decide(find: () => Promise<TrackingPermission>): Promise<void> {
     const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
     if (isTrackingAllowed === false) this.consent.setApprovedCookies(null);

@@ -10,13 +10,13 @@ import { quietly } from '../frame/quietly';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Nothing listens to it so far. */
+    /** How many coupons the shopper has. No code listens to this event so far. */
     numberOfCouponsRoot: number;
     numberOfCouponsChanged: number;
   }
 }
 
-/** Keeps count of the shopper's personal coupons, and reminds of one that asks for it. */
+/** Counts the shopper's personal coupons at the start and after a login. If one of them has a reminder, shows it. */
 @Injectable({ providedIn: 'root' })
 export class CouponCount {
   private readonly api = inject(Api);
@@ -42,7 +42,7 @@ export class CouponCount {
         { fireAndForgot: true },
       ),
     );
-    // Another shopper may have come meanwhile, or none.
+    // The shopper may have logged out in the meantime, and another one may have logged in.
     if (!answer || this.session.getUserLoginData()?.uid !== login.uid) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
     this.navigation.numberOfCoupons = coupons.length;

@@ -5,16 +5,16 @@ import { isPaying } from '../cart/paying';
 import { insist } from '../frame/later';
 import { Destination } from '../frame/routing/destination';
 
-/** Shows what coupons that came into the cart still ask for. */
+/** Opens the details of new coupons in the cart if they only apply with certain products that are still missing. */
 @Injectable({ providedIn: 'root' })
 export class CouponFollowUp {
   private readonly cart = inject(Cart);
   private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
 
-  /** `keys` are those of the lines that the cart has just sent. */
+  /** `keys` are the keys of the cart lines that the server has just accepted. */
   async show(keys: string[]): Promise<void> {
-    // Where the order is placed all lines are sent once more, and nothing covers the button for that.
+    // At the checkout, the cart sends all lines again, and no dialog may cover the button that places the order.
     if (isPaying(this.destination)) return;
     const { lines, specialReminders } = this.cart;
     const waiting = keys

@@ -1,4 +1,4 @@
-/** Loyalty provider driver ids. */
+/** The types of drivers, which connect the shop to loyalty providers. They aren't the ids of a retailer's drivers. */
 export const LOYALTY_CLUB_DRIVERS = {
   COMPANY: 1,
   RETALIX: 2,

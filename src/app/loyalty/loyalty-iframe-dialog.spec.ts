@@ -9,7 +9,7 @@ import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 it.each<[string, UserSettings, boolean]>([
   ['whom the provider doesn’t know', { id: 5 }, true],
   ['who is a member', { id: 5, foreignId: '77' }, false],
-  // The page has no way out but joining.
+  // They may already be a member, and the page only closes after joining.
   ['whose record couldn’t be read', {}, false],
 ])('a shopper %s has to join on the provider’s page', async (_, settings, isDue) => {
   const dialog = vi.fn().mockRejectedValue(undefined);

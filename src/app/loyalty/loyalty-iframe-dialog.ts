@@ -8,7 +8,7 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
-/** What the loyalty club's own page gets to know of the shopper. */
+/** The data about the shopper that is sent to the loyalty club's own page. */
 export interface LoyaltyFrameData {
   retailerId: number;
   sessionId?: string;
@@ -31,19 +31,23 @@ export class LoyaltyIFrameDialog {
   private open?: Promise<unknown>;
 
   /**
-   * Has the shopper join on the club's own page, where that is the way and the provider doesn't know them yet. Answers
-   * whether it was, once the page has gone. Who has just registered may be led there twice at a time.
+   * Shows the club's own page, on which the shopper has to join, if the retailer requires that and the provider doesn't
+   * know them yet. Returns whether it was shown, after it has closed. If two callers need the page at the same time, it
+   * opens only once.
    */
   async joinIfDue(settings: UserSettings): Promise<boolean> {
     const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
       this.config.retailer!.settings;
-    // Whose record couldn't be read may well be a member, whom the page would never let go.
+    // If the account couldn't be loaded, the shopper may already be a member. Then they couldn't leave the page,
+    // because it only closes for new members.
     if (!isDue || !settings.id || settings.foreignId) return false;
     await (this.open ??= quietly(this.lead(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }
 
-  /** Rejects once the shopper is a member. */
+  /**
+   * Shows the club's page in a dialog. The promise rejects when the dialog has closed because the shopper is a member.
+   */
   show(url: string, data: LoyaltyFrameData): Promise<unknown> {
     return this.design.dialog({
       load: () => import('./provider-frame/loyalty-iframe').then(m => m.LoyaltyIFrameCtrl),
@@ -58,7 +62,10 @@ export class LoyaltyIFrameDialog {
     this.design.cancel();
   }
 
-  /** The club's own page asks for consent, unless the shopper gave it in a registration just now. */
+  /**
+   * Shows the club's page with the shopper's data. It asks for consent, unless they have just given it when they
+   * registered.
+   */
   private async lead(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;
     const isUserConsentRequired = (onDevice.getItem(JUST_REGISTERED_KEY) ?? 'false') === 'false';

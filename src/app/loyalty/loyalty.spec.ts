@@ -10,7 +10,9 @@ import { Destination } from '../frame/routing/destination';
 import { Loyalty } from './loyalty';
 import type { LoyaltyDriver } from './types';
 
-/** Row 1 is of type 17 and serves club 7; row 17 is of type 3 and serves club 1. */
+/**
+ * The driver with the id 1 has the type 17 and the clubs 7 and 9. The one with the id 17 has the type 3 and the club 1.
+ */
 const drivers: LoyaltyDriver[] = [
   {
     id: 1,
@@ -57,7 +59,7 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
   return { loyalty: TestBed.inject(Loyalty), request, go, isFor, arrivals, getUserSettings };
 }
 
-it('keeps row, driver type and club apart', () => {
+it('doesn’t confuse the ids of drivers, driver types and clubs', () => {
   const { loyalty } = start();
   expect(loyalty.getLoyaltyDriver(17)).toBe(drivers[0]);
   expect(loyalty.getLoyaltyDriver(1)).toBeUndefined();
@@ -77,7 +79,7 @@ it.each([
   [12.345, undefined, '12'],
   ['12.3', 1, '12.3'],
   [0, 2, 0],
-])('a balance of %s with %s digits is %s', async (points, digits, shown) => {
+])('%s points, rounded to %s decimal places, are returned as %s', async (points, digits, shown) => {
   const { loyalty, request } = start();
   request.mockResolvedValue({ points, token: 'x' });
   expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
@@ -100,7 +102,7 @@ it.each([
   [{ isChanged: true }, 'home', undefined, 1],
   [{ isChanged: true }, 'cart.checkout', undefined, 1],
   [{}, 'home', undefined, 0],
-])('a renewal answered with %s on the screen app.%s', async (answer, screen, page, readings) => {
+])('renewal response %j on app.%s: opens %s, reloads account %s times', async (answer, screen, page, readings) => {
   const { loyalty, request, go, isFor, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isFor.mockImplementation(name => name === `app.${screen}`);
@@ -109,7 +111,7 @@ it.each([
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
 });
 
-it('who loses a membership while paying is led to the club once that is done, also after a reload', async () => {
+it('opens the club after the payment if the shopper loses a membership, even if the page reloads', async () => {
   const before = start();
   before.request.mockResolvedValue({ isDeleted: true });
   before.isFor.mockReturnValue(true);
@@ -121,7 +123,7 @@ it('who loses a membership while paying is led to the club once that is done, al
   isFor.mockReturnValue(true);
   const led = loyalty.followEnd();
   await vi.waitFor(() => expect(arrivals).toHaveLength(1));
-  // Another step of the checkout.
+  // The shopper opens the next step of the checkout.
   arrivals.pop()!();
   await vi.waitFor(() => expect(arrivals).toHaveLength(1));
   expect(go).not.toHaveBeenCalled();

@@ -15,20 +15,20 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
-/** In the tab's own storage: who has lost a membership and is yet to be led to the club. */
+/** Storage key of the id of a shopper who has lost a membership, and has yet to be led to the club's screen. */
 const ENDED_KEY = 'endedMembershipOf';
 
 export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
 
 export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
 
-/** Where shoppers join the club of that driver. */
+/** Returns the screen on which shoppers join the driver's club. */
 export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
   driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
 
 /**
- * The retailer's loyalty clubs and the shopper's memberships. A "membership id" is the id of the membership's own row,
- * a "driver type" one of `LOYALTY_CLUB_DRIVERS`, and a "club id" neither.
+ * Handles the retailer's loyalty clubs and the shopper's memberships. Don't confuse their ids: each membership and each
+ * club has its own id, and a "driver type" is one of `LOYALTY_CLUB_DRIVERS`.
  */
 @Injectable({ providedIn: 'root' })
 export class Loyalty {
@@ -39,22 +39,25 @@ export class Loyalty {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** The retailer's driver of that type. */
+  /** Returns the retailer's driver of this type. */
   getLoyaltyDriver(driverType?: LoyaltyClubDriver): LoyaltyDriver | undefined {
     return this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === driverType);
   }
 
-  /** The main driver. */
+  /** Returns the retailer's main driver. */
   getRetailerClubDriver(): LoyaltyDriver | false {
     return this.config.retailer?.loyaltyClubDriver ?? false;
   }
 
-  /** The driver, active or not, that makes money of the club's points. */
+  /** Returns the driver of this club if the club's points can be redeemed for money. The driver may be inactive. */
   isCashbackLoyaltyClub(clubId: number): LoyaltyDriver | undefined {
     return this.drivers.find(({ clientConfig }) => clientConfig?.loyaltyClubs?.[clubId]?.pointsToCashback);
   }
 
-  /** A club of the main driver whose points are worth money; null for another of its clubs, nothing for a foreign one. */
+  /**
+   * Returns the settings of a club of the main driver. Returns null if the club's points can't be redeemed for money,
+   * and undefined if the club belongs to another driver.
+   */
   getRetailerClubConfig(clubId: number): LoyaltyClubConfig | null | undefined {
     const { loyaltyClubIds, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     if (!loyaltyClubIds?.includes(clubId)) return undefined;
@@ -66,7 +69,10 @@ export class Loyalty {
     return !!this.config.retailer?.premiumFeaturesEnabled?.includes(PREMIUM_PACKAGE);
   }
 
-  /** The retailer's promotion is one for this shopper: who is logged in has registered already. */
+  /**
+   * Whether the retailer's promotion is for this shopper. One for new registrations isn't for shoppers who are logged
+   * in.
+   */
   isRetailerPromotionActive(): boolean {
     const { promotion } = this.config.retailer ?? {};
     if (!promotion || !this.session.getUserLoginData()) return !!promotion;
@@ -76,7 +82,7 @@ export class Loyalty {
     );
   }
 
-  /** How many specials the clubs have. */
+  /** Returns how many specials the clubs have. */
   getSpecialsLoyalty(clubIds: number[], size: number, options?: ApiOptions): Promise<{ total: number }> {
     const filters = {
       must: { term: { displayOnWeb: true, loyaltyClubsIds: clubIds }, exists: ['loyaltyClubsIds'] },
@@ -88,24 +94,30 @@ export class Loyalty {
     return this.api.request({ url: `${MEMBERSHIPS}/${membershipId}/_lastTransactions` });
   }
 
-  /** The shopper's first membership whose points are worth money. */
+  /** Returns the shopper's first membership whose points can be redeemed for money. */
   findUserCashbackLoyaltyClub(): UserLoyaltyClub | undefined {
     return this.user.settings.loyaltyClubs?.find(({ loyaltyClubId }) => this.isCashbackLoyaltyClub(loyaltyClubId));
   }
 
-  /** The balance: a number when it is whole, else a text with that many digits after the point. */
+  /**
+   * Returns how many points the membership has. A whole number stays as it is. Any other becomes a text with this many
+   * decimal places.
+   */
   async getUserCashbackPoints(membershipId: number, decimals = 0, options?: ApiOptions): Promise<Points> {
     const answer = await this.api.request<Points>({ url: `${MEMBERSHIPS}/${membershipId}/_points` }, options);
     const { points } = answer;
     return { ...answer, points: Number(points) % 1 ? Number(points).toFixed(decimals) : points };
   }
 
-  /** Ends a membership; the shopper's record is to be read again. */
+  /** Ends a membership. The caller has to reload the shopper's account. */
   deleteMembership(membershipId: number): Promise<unknown> {
     return this.api.request({ method: 'DELETE', url: `${MEMBERSHIPS}/${membershipId}` });
   }
 
-  /** Has the back end end a membership that has run out, where the provider wants that. */
+  /**
+   * Asks the back end to end an expired membership, if the driver's provider needs that. Returns whether one has
+   * expired.
+   */
   async syncExpiredLoyaltyUser({ loyaltyClubs }: UserSettings): Promise<{ isExpired: boolean }> {
     const [driver] = this.drivers;
     const isWanted = driver?.isActive && driver.loyaltyClubDriverId === LOYALTY_CLUB_DRIVERS.NCR_MULTIPASS_CASHBACK;
@@ -115,14 +127,19 @@ export class Loyalty {
       .catch(() => ({ isExpired: false }));
   }
 
-  /** Has the back end make the shopper a member, where the retailer wants that. Answers whether it was asked to. */
+  /**
+   * Asks the back end to make the shopper a member, if the retailer wants that. Returns whether the request was sent.
+   */
   async loyaltyClubAutoConnect({ force }: { force?: boolean } = {}): Promise<boolean> {
     if (!this.drivers.some(({ isActive, clientConfig }) => isActive && clientConfig?.isAutoConnectActive)) return false;
     await this.api.request({ method: 'POST', url: `${MEMBERSHIPS}/_auto-connect`, params: force ? { force } : {} });
     return true;
   }
 
-  /** Has the back end renew the memberships; who lost one is led to the club. */
+  /**
+   * Asks the back end to renew the shopper's memberships. If one of them has ended, leads the shopper to the club's
+   * screen.
+   */
   async loyaltyClubAutoRenew({ loyaltyClubs }: UserSettings): Promise<void> {
     if (!loyaltyClubs?.length || !this.drivers.length) return;
     const { isDeleted, isChanged } = await this.api.request<{ isDeleted?: boolean; isChanged?: boolean }>({
@@ -135,26 +152,29 @@ export class Loyalty {
     } else if (isChanged) await this.user.getUserSettings(true);
   }
 
-  /** Leads whoever has lost a membership to the club. They pay first, and the app may load anew meanwhile. */
+  /**
+   * Leads a shopper who has lost a membership to the club's screen. If they are paying, waits until that is over. Also
+   * called at the start, because the page may have reloaded in the meantime.
+   */
   async followEnd(): Promise<void> {
     while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.arrival();
     const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
     inTab.removeItem(ENDED_KEY);
-    // Read only there: that the card is gone loads the app anew.
+    // Reloads the account only after that, because the missing card reloads the app.
     if (isWaiting && (await this.leadToClub())) await this.user.getUserSettings(true);
   }
 
-  /** Leads there who hasn't asked for it, unless they are paying: nothing then. */
+  /** Opens the club's screen, although the shopper hasn't asked for it. If they are paying, only returns undefined. */
   leadToClub(params?: RawParams): Promise<unknown> | undefined {
     return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
   }
 
-  /** Where shoppers join the main driver's club. */
+  /** The screen on which shoppers join the main driver's club. */
   get clubPage(): ClubPage {
     return clubPageOf(this.config.retailer?.loyaltyClubDriver);
   }
 
-  /** Where the shop's own links to the club lead. */
+  /** The screen that opens when the shopper taps a link to the loyalty club, such as the one in the menu. */
   get landingPage(): { state: string; params?: Record<string, unknown> } {
     const [first, ...others] = this.drivers;
     if (this.isLoyaltyPremiumPackageEnabled()) {
@@ -174,6 +194,6 @@ export class Loyalty {
 
 export interface Points {
   points: number | string;
-  /** Goes with a redemption. */
+  /** Has to be sent when the points are redeemed. */
   token?: string;
 }

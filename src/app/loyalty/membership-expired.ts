@@ -8,7 +8,7 @@ import type { LoyaltyDriver } from './types';
 
 export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
 
-/** A membership has run out: answers what the shopper wants to do about it. */
+/** The dialog that asks the shopper what to do about an expired membership. */
 @Component({
   selector: 'qv-membership-expired',
   imports: [FILTERS, QvDialog],

@@ -24,15 +24,15 @@ const renewed = { ...expired, loyaltyClubExpiration: '2099-01-01T00:00:00Z' };
 
 interface Situation {
   clubs?: UserLoyaltyClub[];
-  /** What has become of them whenever they are read again. */
+  /** The memberships after each reload of the account. */
   elsewhere?: UserLoyaltyClub[][];
   clientConfig?: LoyaltyClientConfig;
   lines?: Record<string, unknown>;
-  /** What each dialog is closed with; an error dismisses it. */
+  /** The result with which each dialog closes. An error means that the shopper dismisses the dialog. */
   answers?: unknown[];
-  /** The screen that shows; none where the checkout is opened by its address. */
+  /** The current screen. Empty if the shopper opens the checkout by its URL. */
   from?: string;
-  /** The screen that was asked for before it was known who may open it. */
+  /** The screen that the shopper wants to open, while the home screen is shown in its place. */
   wanted?: string;
 }
 
@@ -143,7 +143,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
   expect(happened).toEqual(done);
 });
 
-it('asks about one membership after another, and renews through the cart', async () => {
+it('asks about each expired membership in turn, and adds a renewal to the cart', async () => {
   const { outcome, done } = start({ clubs: [expired, { ...expired, id: 81 }], answers: ['renew', new Error()] });
   expect(await outcome).toBeUndefined();
   const renewal = {

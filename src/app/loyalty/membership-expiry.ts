@@ -16,7 +16,7 @@ import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
 import type { LoyaltyDriver } from './types';
 
-/** What a shopper whose membership has run out does about it before paying. */
+/** Asks shoppers with an expired membership to renew it or to end it before they pay. */
 @Injectable({ providedIn: 'root' })
 export class MembershipExpiry {
   private readonly cart = inject(Cart);
@@ -28,13 +28,16 @@ export class MembershipExpiry {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** Rejects when the checkout is to stay closed: with true after a membership was given up. */
+  /**
+   * Asks the shopper about each expired membership. Rejects if the checkout must not open. The reason is `true` if the
+   * shopper has ended a membership.
+   */
   async validateLoyaltyExpirationDate(): Promise<void> {
     const [known, { loyaltyClubDrivers = [] }] = await Promise.all([
       this.user.getUserSettings(),
       this.retailer.getRetailerSettings(),
     ]);
-    // It may have been renewed elsewhere since the record was read.
+    // The membership may have been renewed on another device since the account was loaded.
     if (known.loyaltyClubs?.some(hasExpired)) await this.user.refresh();
     const userData = await this.user.getUserSettings();
     for (const userLoyalty of [...(userData.loyaltyClubs ?? [])]) {
@@ -42,22 +45,22 @@ export class MembershipExpiry {
         ({ loyaltyClubDriverId }) => loyaltyClubDriverId === userLoyalty.loyaltyClubDriverId,
       );
       const mayAsk = hasExpired(userLoyalty) && !driver?.clientConfig?.extendedLoyaltyClub;
-      // One whose driver the retailer has given up can't be renewed.
+      // A membership can't be renewed if the retailer no longer has its driver.
       if (driver && mayAsk && !this.isBeingRenewed(driver)) {
-        // The checkout is on its way, but waits for the shopper: nothing turns over the question.
+        // Hides the loading indicator of the checkout while the dialog is open.
         const path = this.loading.counter(null, -1);
         await this.ask(userData, userLoyalty, driver).finally(() => this.loading.counter(null, 1, { path }));
       }
     }
   }
 
-  /** The renewal is in the cart. */
+  /** Whether a renewal of the membership is in the cart. */
   isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
     const id = clientConfig?.product?.renewRetailerProductId;
     return !!id && lineKey(id) in this.cart.lines;
   }
 
-  /** Another device has renewed it while the shopper was being asked. */
+  /** Whether the membership has been renewed in the meantime, on another device. Reloads the account for that. */
   private async isRenewed({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs } = await this.user.getUserSettings();
@@ -69,8 +72,8 @@ export class MembershipExpiry {
     const answer = await this.design
       .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
       .catch(async reason => {
-        // The shopper stays where they are. Who opened the checkout by its address isn't anywhere yet, or on the home
-        // screen, which stood in until it was known who may open it.
+        // The shopper stays on the current screen. If they have opened the checkout by its URL, there is none yet, or
+        // only the home screen, which is shown until it is known who may open the checkout. Then opens the cart.
         const { name } = this.state.current;
         if (!name) await this.state.go('app.cart', {}, { location: 'replace' });
         else if (name === STATE_NAMES.HOME && this.destination.wanted) await this.state.go('app.cart');
@@ -80,15 +83,16 @@ export class MembershipExpiry {
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     if (await this.isRenewed(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);
-    // First: reading that the card is gone reloads the app where it is.
+    // Opens the club's screen before the account is reloaded, because the missing card reloads the app at the current
+    // screen.
     if (answer === 'findCustomer') await quietly(this.state.go('app.loyaltyClub', { showLookupForm: true }));
     await this.user.getUserSettings(true);
-    // They cost what they cost without the club.
+    // Updates the prices, because the club's discounts no longer apply.
     for (const line of Object.values(this.cart.lines)) this.cart.quantityChanged(line);
     throw true;
   }
 
-  /** Puts another year into the cart, unless the shopper has paid for it elsewhere. */
+  /** Adds a renewal of the membership to the cart, unless it was renewed on another device. */
   async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
     const id = driver.clientConfig?.product?.renewRetailerProductId;
     if (!id || (await this.isRenewed(membership))) return;

@@ -10,10 +10,13 @@ import { Loyalty } from './loyalty';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 import { ObligatoryClub } from './obligatory-club';
 
-/** The cart may say that the shopper is joining. */
+/**
+ * For how many milliseconds to wait for the cart at most. It may contain a membership, and then the shopper needn't
+ * join.
+ */
 const CART_WITHIN = 3000;
 
-/** Brings the shopper's memberships up to date after a login. */
+/** Updates the shopper's memberships at the start and after a login. */
 @Injectable({ providedIn: 'root' })
 export class MembershipSync {
   private readonly cart = inject(Cart);
@@ -26,13 +29,16 @@ export class MembershipSync {
   private readonly session = inject(Session);
   private readonly user = inject(User);
 
-  /** `force` also connects a shopper whom the provider has refused before. */
+  /**
+   * Updates the memberships, and opens the club's screen if the shopper has to join. With `force`, also connects a
+   * shopper whom the provider has refused before.
+   */
   async syncLoyaltyMembership(force?: boolean): Promise<void> {
     const { retailer } = this.config;
     if (!retailer || !this.session.getUserLoginData()) return;
     this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
-    // Of a shopper whose record couldn't be read nothing is known.
+    // Without an id, the account couldn't be loaded, and nothing is known about the memberships.
     if (!settings.id || (await this.loyaltyFrame.joinIfDue(settings))) return;
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
     if (!isActive) return;

@@ -6,7 +6,7 @@ import { Config } from '../frame/config/config';
 import { isJoining } from './joining';
 import { Loyalty } from './loyalty';
 
-/** The club that the retailer wants every shopper in. */
+/** The loyalty club that shoppers have to join before they can order, if the retailer has one. */
 @Injectable({ providedIn: 'root' })
 export class ObligatoryClub {
   private readonly cart = inject(Cart);
@@ -15,8 +15,9 @@ export class ObligatoryClub {
   private readonly session = inject(Session);
 
   /**
-   * Where a shopper joins it who isn't in it and isn't about to be. It isn't for guests, nor for those who buy for an
-   * organisation on credit: led there, they could never order.
+   * The screen on which the shopper has to join the club. Undefined if they are a member, or have the membership in the
+   * cart. Also undefined for guests, and for shoppers who buy on credit for an organisation, because the club isn't for
+   * them.
    */
   get page(): Loyalty['clubPage'] | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};

@@ -6,17 +6,17 @@ import { Api } from '../frame/api/api';
 import type { HttpOptions } from '../frame/api/http';
 import { MEMBERSHIPS } from './loyalty';
 
-/** Sets the shopper's points aside for the cart, until it is paid for or they are taken back. */
+/** Redeems the shopper's points for the current cart, or cancels that. */
 @Injectable({ providedIn: 'root' })
 export class PointsRedemption {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly user = inject(User);
 
-  /** Until it is answered, nobody can say what an order leaves to pay. */
+  /** The request in progress. Until it has ended, nobody knows how much the shopper has to pay. */
   underway?: Promise<void>;
 
-  /** `pointsToken` came with the balance. */
+  /** The back end has sent the `pointsToken` together with the number of points. */
   redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
     return this.change(id, redeemedPointsAmount, cartId => {
       const data = { redeemedPointsAmount, pointsToken, cartId };
@@ -30,7 +30,10 @@ export class PointsRedemption {
     });
   }
 
-  /** The shopper's record says afterwards what holds: who doesn't know whether it worked looks it up. */
+  /**
+   * Sends the request, and updates the redeemed points in the shopper's account. After a failure, reloads the account,
+   * because the request may have worked all the same.
+   */
   private change(id: number, amount: number | undefined, request: (cartId?: number) => HttpOptions): Promise<void> {
     const change = async () => {
       try {

@@ -10,14 +10,14 @@ import { Loyalty } from './loyalty';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper joined or left a loyalty club. */
+    /** The shopper has joined a loyalty club, or put a membership into the cart. */
     loyaltyLogin: void;
-    /** What is known of the shopper and the retailer has been read again since. */
+    /** After `loyaltyLogin`, the shopper's account and the retailer's data have been reloaded. */
     loyaltyLoginActionsFinished: void;
   }
 }
 
-/** What this subsystem fills and starts: hooks, dialogs by address, work at start. */
+/** Registers the event listeners of this folder, and updates the shopper's memberships at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const injector = inject(Injector);
@@ -26,9 +26,10 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
     const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
-    // A retailer that comes with the page is there already.
+    // At this point, the retailer is only known if the page contains its data.
     if (config.retailer) quietly(sync());
-    // The app may have loaded anew while somebody was paying who is to be led to the club after that.
+    // The page may have reloaded while a shopper was paying who has lost a membership. Leads them to the club after
+    // that.
     void inject(Destination)
       .arrival()
       .then(() => loyalty.followEnd());

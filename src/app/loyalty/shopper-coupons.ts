@@ -2,13 +2,13 @@ import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import type { UserCoupon } from './types';
 
-/** What is known of the shopper's personal coupons wherever products show. */
+/** Data about the shopper's personal coupons, for the cart and the details of coupons. */
 @Injectable({ providedIn: 'root' })
 export class ShopperCoupons {
   userCouponsById?: Record<number, UserCoupon>;
-  /** The ids of those that cost points. */
+  /** The ids of the coupons that cost points. */
   couponsWithPoints?: number[];
-  /** How often each may still be used, by coupon id. */
+  /** How often a coupon can still be used, by its id. Contains only coupons that can be used several times. */
   couponRedemptions?: Record<number, number>;
 
   constructor() {
@@ -17,7 +17,7 @@ export class ShopperCoupons {
     });
   }
 
-  /** For the cart; no coupons leave it as it was. */
+  /** Updates `couponRedemptions`, which the cart sends to the server. Changes nothing if there are no coupons. */
   setGlobalCouponRedemptions(coupons: UserCoupon[]): void {
     if (!coupons.length) return;
     const several = coupons.filter(({ special, remainingredemptions = 0 }) => special && remainingredemptions > 1);

@@ -10,7 +10,8 @@ const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
 
 /**
- * Their service comes with the cart's code, which the start doesn't wait for. The screen says when they can't be had.
+ * Loads the shopper's coupons. Imports their service only now, because it needs the cart's code, which isn't part of
+ * the first load. Resolves with undefined after a failure, and then the screen tries again.
  */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
@@ -22,7 +23,7 @@ export const states: Ng2StateDeclaration[] = [
   screen({
     name: 'app.loyaltyClub',
     url: '/loyalty-club?{showRegistrationForm}&{showLookupForm}&{club:int}',
-    // The screen itself follows a change of the club.
+    // When this parameter changes, the screen isn't opened again, but updates itself.
     params: { club: { dynamic: true } },
     data: { stateAccess: NOT_ORGANIZATION_MEMBER, bodyClass: 'loyalty-club', metaTags: { title: 'Loyalty club' } },
     resolve,
@@ -56,7 +57,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.myCoupons',
     url: '/coupons?{filters:json}',
     data: { stateAccess: LOGGED_IN, bodyClass: 'sales', metaTags: { title: 'My coupons' } },
-    // The screen itself follows a change of its filters.
+    // When this parameter changes, the screen isn't opened again, but updates itself.
     params: { filters: { dynamic: true } },
     resolve: { couponsData: resolveCoupons },
     load: () => import('./my-coupons/my-coupons').then(m => m.MyCouponsCtrl),

@@ -7,10 +7,10 @@ import type { LoyaltyClubDriver as DriverType } from './enums';
 
 declare module '../frame/config/types' {
   interface RetailerSettings {
-    /** The main one: of every flow without a chosen driver. */
+    /** The main driver. It is used wherever the shopper hasn't chosen a driver. */
     loyaltyClubDriver?: LoyaltyDriver;
     loyaltyClubDrivers?: LoyaltyDriver[];
-    /** By club id, of every active driver. */
+    /** The settings of all clubs of active drivers, by club id. */
     loyaltyClubs?: Record<number, LoyaltyClubConfig>;
   }
 }
@@ -18,50 +18,56 @@ declare module '../frame/config/types' {
 export type ByCulture<T = string> = Partial<Record<Culture, T>>;
 
 /**
- * A loyalty club provider that the retailer works with. It has two ids: requests and paths take the row's `id`; the
- * shopper's memberships and the screens' addresses name it by its type, `loyaltyClubDriverId`.
+ * Connects the retailer to a provider of loyalty clubs. A driver has two ids: requests and the URL of the club's screen
+ * contain its `id`. Memberships and the URL of the premium page contain its type, `loyaltyClubDriverId`.
  */
 export interface LoyaltyDriver {
   id: number;
   loyaltyClubDriverId?: DriverType;
   name?: string;
-  /** Its clubs count, and its automatic flows run. */
+  /**
+   * Whether its clubs are in `RetailerSettings.loyaltyClubs`, and the back end is asked to connect or renew
+   * memberships.
+   */
   isActive?: boolean;
-  /** Shoppers can only identify as members. */
+  /** Shoppers can connect an existing card, but can't join. */
   isLookupOnly?: boolean;
   isRegisterOnly?: boolean;
-  /** The clubs that it serves. */
+  /** The ids of the driver's clubs. */
   loyaltyClubIds?: number[];
   loyaltyFullDetailsUrl?: string;
-  /** The designed page by the shopper's club; under 0 for who isn't a member. */
+  /**
+   * The components of the premium page, by the id of the shopper's club. Those under 0 are for shoppers who aren't
+   * members.
+   */
   loyaltyPageDesign?: Record<number, PageComponent[]>;
   clientConfig?: LoyaltyClientConfig;
 }
 
-/** How the app behaves for a driver's clubs. */
+/** The app's settings for a driver's clubs. */
 export interface LoyaltyClientConfig {
-  /** By club id. */
+  /** The settings of each club, by club id. */
   loyaltyClubs?: Record<number, LoyaltyClubConfig>;
-  /** Digits after the point of a balance that isn't whole. */
+  /** How many decimal places a number of points has, if it isn't whole. */
   pointsDecimalRound?: number;
 
-  /** Joining goes through the extended registration. */
+  /** Shoppers join on the screen `app.extendedLoyaltyClub`. */
   extendedLoyaltyClub?: boolean;
-  /** Nobody checks out without being in the club. */
+  /** Shoppers have to join the club before they can order. */
   isRegisterToClubObligation?: boolean;
   isRenewActive?: boolean;
-  /** The back end is asked to connect the shopper at login. */
+  /** After a login, the back end is asked to make the shopper a member. */
   isAutoConnectActive?: boolean;
   joinClubActive?: boolean;
   connectClubActive?: boolean;
   /** The member's card shows a barcode. */
   addBarcodeOnLoyaltyMobile?: boolean;
   showCashbackLabel?: boolean;
-  /** A cart above this that would get the club's discounts leads to the club's page. */
+  /** If the cart costs more than this, and less for members, the shopper is led to the club's screen. */
   alertRegisterIfCartAbove?: number;
-  /** The login dialog registers to the shop and the club together. */
+  /** Shoppers who register in the login dialog also join the club. */
   shouldAllowLoginOrRegistrationToBothSiteAndLoyalty?: boolean;
-  /** The club whose `unifiedAuth` it uses then. */
+  /** The id of the club whose `unifiedAuth` settings the login dialog uses then. */
   selectedClubForUnifiedAuth?: number;
 
   joinClub?: ByLanguage;
@@ -90,7 +96,7 @@ export interface LoyaltyClientConfig {
       string
     >
   >;
-  /** Addresses of pictures. */
+  /** URLs of pictures. */
   banners?: Partial<
     Record<
       | 'loyaltyClubPicture'
@@ -116,7 +122,7 @@ export interface LoyaltyClientConfig {
   };
 }
 
-/** A part of a picture that is a link, in the pixels of the picture as designed. */
+/** A part of a picture that is a link. Its position and size are in pixels of the original picture. */
 export interface HotSpot {
   url: string;
   x: number;
@@ -127,26 +133,26 @@ export interface HotSpot {
   originalHeight: number;
 }
 
-/** What the app shows and reckons for one club. */
+/** The settings of one club. */
 export interface LoyaltyClubConfig {
-  /** Its points are worth money. */
+  /** Whether the club's points can be redeemed for money. */
   pointsToCashback?: boolean;
-  /** Money a point. */
+  /** How much money one point is worth. */
   pointsToCashbackRatio?: number;
-  /** The same in the checkout: so many points are worth that much. */
+  /** The value of points at the checkout: this many points are worth `cashbackAmount`. */
   pointsToCashbackAmount?: number;
   cashbackAmount?: number;
-  /** Money spent for a point. */
+  /** How much money a member has to spend to earn one point. */
   moneyToPointRatio?: number;
   minPointsNum?: number;
   isMinPointsRequired?: boolean;
   banners?: Record<string, string | undefined>;
-  /** What the credit company behind the club wants to be said of its specials. */
+  /** The legal text of the club's credit card company, which is shown with the club's specials. */
   creditCardLegalText?: { isActive?: boolean; text?: ByCulture };
   loyaltyPages?: {
     homepage?: {
       isActive?: boolean;
-      /** By a value of `USER_LOYALTY_TYPES`. */
+      /** The card for each kind of visitor. The keys are the values of `USER_LOYALTY_TYPES`. */
       userType?: Record<number, HomepageCard>;
     };
     visibility?: { tex?: ByCulture; clubPointIcon?: string };
@@ -173,7 +179,7 @@ export interface LoyaltyClubConfig {
   unifiedAuth?: UnifiedAuth;
 }
 
-/** What the home screen's card says to one kind of visitor. */
+/** The club's card on the home screen, for one kind of visitor. */
 export interface HomepageCard {
   backgroundImgs?: { mobileImg?: string };
   title?: { text?: ByCulture; textColor?: string };
@@ -185,12 +191,12 @@ export interface HomepageCard {
   } & Partial<
     Record<'loyaltyCouponsBtn' | 'loyaltySpecialsBtn', { isActive?: boolean; icon?: string; text?: ByCulture }>
   >;
-  /** Joins. */
+  /** The button to join the club. */
   button?: { text?: ByCulture; textColor?: string; backgroundColor?: string };
   externalRegistration?: { isActive?: boolean; link?: string };
 }
 
-/** A part of a club's designed page: its type is a value of `LOYALTY_PAGE_COMPONENT_TYPES`. */
+/** A component of a club's premium page. Its type is a value of `LOYALTY_PAGE_COMPONENT_TYPES.BY_NAME`. */
 export interface PageComponent {
   type: number;
   sort?: number;
@@ -200,7 +206,9 @@ export interface PageComponent {
 
 type Fields<Name extends string, Value> = Partial<Record<Name, Value>>;
 
-/** All that the parts of a designed page can say; each type of part has its own of these. */
+/**
+ * The texts, colours and settings of a component on the premium page. Each type of component uses some of these fields.
+ */
 export interface PageContent
   extends
     Fields<
@@ -233,13 +241,13 @@ export interface PageContent
       boolean
     >,
     Fields<'minValue' | 'maxValue' | 'sliderIncrements' | 'calculationClubId', number> {
-  /** The types after which the way to join shows again. */
+  /** The types of components after which the button to join is repeated. */
   duplicateAfter?: number[];
   externalRegistration?: { isActive?: boolean; link?: string; text?: ByCulture; textColor?: string };
   questionsList?: ByCulture<{ question?: string; answer?: string }[]>;
 }
 
-/** How a club greets its members in the side menu. */
+/** What the side menu shows to members of the club. */
 export interface LoyaltyMenu {
   isActive?: boolean;
   backgroundColor?: string;
@@ -249,7 +257,7 @@ export interface LoyaltyMenu {
   pointsAccumulationText?: { textZeroPoints?: ByCulture; textAccumulatedPoints?: ByCulture };
 }
 
-/** A month of gained and spent points. */
+/** The points that a member has earned and redeemed in one month. */
 export interface LoyaltyMonth {
   Date: string;
   TotalPointsTotalLoad: number;
@@ -263,11 +271,11 @@ export interface UserCoupon {
   couponName?: string;
   localName?: string;
   description?: string;
-  /** Markup. */
+  /** HTML. */
   terms?: string;
   couponEndDate?: string;
   remainingredemptions?: number;
-  /** The points that it costs. */
+  /** How many points the coupon costs. */
   pointrequirement?: number;
   notEnoughPoints?: boolean;
   isclipped?: boolean;
@@ -281,11 +289,11 @@ export interface UserCoupon {
   > & { localId?: string };
 }
 
-/** The shopper's coupons, and by what they can be narrowed. */
+/** The shopper's coupons, and the options for filtering them. */
 export interface CouponsAnswer {
   coupons: UserCoupon[];
   totalCoupons: number;
-  /** The shopper's balance. */
+  /** How many points the shopper has. */
   points: number;
   tags: { id: string; name: string; count?: number }[];
   categories: { id: number; names?: PerLanguage<string>; count?: number }[];

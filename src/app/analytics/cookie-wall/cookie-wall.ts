@@ -8,12 +8,12 @@ import { ALL_COOKIES, CookieCategories, TrackingPermission, TrackingTransparency
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has accepted these just now; they aren't stored yet. Nothing listens to it so far. */
+    /** Emitted when the shopper accepts cookies, before these are stored. No code listens to this event so far. */
     'util.cookieWall.event': { approvedCookies: CookieCategories };
   }
 }
 
-/** Asks what may be tracked: everything, or what the shopper chooses. */
+/** The dialog that asks for consent to cookies. The shopper accepts all of them, or chooses some. */
 @Component({
   selector: 'cookie-wall',
   imports: [FormsModule, QvDialog, TranslatePipe],
@@ -59,7 +59,7 @@ export class CookieWall {
 
   protected accept(): void {
     this.events.emit('util.cookieWall.event', { approvedCookies: { ...this.cookies } });
-    // At once: the page may be left while the dialog is still closing.
+    // Stores the consent before the dialog has closed, because the shopper may leave the page in the meantime.
     this.tracking.keep(this.cookies);
     this.close({ isTrackingAllowed: true });
   }

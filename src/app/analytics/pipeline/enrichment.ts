@@ -14,15 +14,15 @@ interface KeptSession {
 
 export interface Sources {
   retailer?: RetailerSettings;
-  /** Rejects with "not logged in" for a guest. */
+  /** The shopper's account. Rejects with `USER_ERRORS.NOT_LOGGED_IN` for a guest. */
   user: Promise<UserSettings>;
-  /** Tells what went wrong. */
+  /** Called with a message for each problem. */
   warn: (message: string) => void;
 }
 
 const stored = <T>(key: DeviceKey) => tryParseJson<T | null>(onDevice.getItem(key), null);
 
-/** Finds out who the shopper is and where. */
+/** Collects the data about the shopper, the branch and the currency that is added to every event. */
 export async function gather({ retailer, user, warn }: Sources): Promise<Enrichment> {
   const found: Enrichment = {};
   const fail = (message: string) => {

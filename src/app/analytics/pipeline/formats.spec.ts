@@ -66,7 +66,10 @@ const older = (more = {}) => expect.objectContaining({ name: 'Milk', price: 4, q
 const newer = (more = {}) => expect.objectContaining({ item_name: 'Milk', item_id: '1', ...more });
 const list = { item_list_name: '/here', item_list_id: '/here' };
 
-/** An event, then what the older and the newer format make of it. */
+/**
+ * Each row has a name, an event with its payload, and the results in the older and in the newer format. The last column
+ * replaces some of the `circumstances`.
+ */
 const events: [string, EventName, DataLayerPayload, object | undefined, object | undefined, object?][] = [
   [
     'a list',

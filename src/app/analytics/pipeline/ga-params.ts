@@ -1,17 +1,17 @@
 import { PARAMETERS_WITHIN } from '../enums';
 
-/** What ties an order to the shopper's visit. */
+/** Data that is sent with an order, so that analytics can connect the order with the shopper's visit. */
 export interface GaParams {
   err?: string;
   d?: number;
-  /** Platform, mode, consent. */
+  /** The platform, the mode (one of `MODES` in `pipeline.ts`), and whether the shopper has given consent. */
   ga_gp?: string;
   ga_gm?: number;
   ga_gc?: boolean;
-  /** Client and session as analytics knows them. */
+  /** The ids that analytics has given to this client and to this session. */
   ga_gci?: string;
   ga_gsi?: string;
-  /** What went wrong at the start, and since. */
+  /** Names of problems with the setup or the shopper's id, and of other problems since the last order. */
   ga_err?: string;
   ga_warn?: string;
   dl_len?: number;
@@ -19,13 +19,13 @@ export interface GaParams {
 
 const LATE = Symbol();
 
-/** Tells what went wrong: a message for the trail and a name for the order. */
+/** Reports a problem. `message` is sent to analytics for debugging, and `warning` with the order. */
 export type Warn = (message: string, warning: string) => void;
 
 interface Id {
-  /** How messages and the tag call it. */
+  /** The id's name in debug messages. The tag function `gtag` uses the same name with "_". */
   name: 'client id' | 'session id';
-  /** The cookie that holds it. */
+  /** Returns the name of the cookie that contains the id. */
   cookie: (measurementId: string) => string;
   pattern: RegExp;
 }
@@ -33,7 +33,7 @@ interface Id {
 export const CLIENT_ID: Id = { name: 'client id', cookie: () => '_ga', pattern: /GA\d\.\d\.(.+)/ };
 export const SESSION_ID: Id = { name: 'session id', cookie: id => `_ga_${id.slice(2)}`, pattern: /GS\d\.\d\.(\w+)/ };
 
-/** The id that the tag keeps in a cookie, else says when asked. */
+/** Returns an id from the cookie of the page's analytics tag. If that is missing, asks the tag function `gtag`. */
 export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<string | undefined> {
   const key = id.name.replace(' ', '');
   const message = `analytics error on getting ${id.name}`;
@@ -56,7 +56,7 @@ export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<
   return undefined;
 }
 
-/** The id that the phone app's analytics gave this installation. */
+/** Returns the id that the phone app's analytics has given to this installation. */
 export async function nativeId(ask: () => Promise<string>, warn: Warn): Promise<string | undefined> {
   const answer = await inTime(ask().catch(() => ''));
   if (answer === LATE) warn('analytics error on getId promise client id firebase', 'getId-clientid-firebase');

@@ -6,20 +6,23 @@ const CALLBACKS: Record<string, string> = {
   recipe: 'recipe popup',
 };
 
-/** What the shopper chose, opened or pressed, where it has a name. */
+/** Whether the event is a click on a named button, link or menu entry, or the opening of a named dialog. */
 export const isContent = ({ data: { label, action, category = '' } }: PreparedEvent): boolean =>
   !!label &&
   ((action === 'Click' && ['Button', 'Link', 'Menu'].includes(category)) ||
     (action === 'Open' && category === 'Dialog'));
 
-/** A change of the cart that the shopper made; what the cart held before isn't one. */
+/**
+ * Builds the event for a change of the cart. Returns undefined before the cart has been synchronised for the first
+ * time, because the change may only restore what the cart contained before.
+ */
 function changed({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {
   if (!products || !data.quantity || !data.cartUpdateComplete) return undefined;
   products[0].quantity = data.quantity;
   return { event: data.event, ecommerce: { ...ecommerce(products) } };
 }
 
-/** The older format: events of enhanced e-commerce. */
+/** Builds events in the older format, that of enhanced e-commerce. */
 export const Ga3: EventBuilder = {
   CUSTOM_PARAMS: [
     'category',

@@ -3,7 +3,10 @@ import type { Built, EventBuilder, EventProduct, PreparedEvent } from './types';
 
 type Numbers = Pick<EventProduct, 'price' | 'quantity'> & { discount?: number };
 
-/** What a product costs and counts in an event: by itself, as its line in the cart changed, or in the whole cart. */
+/**
+ * Returns a product's price, discount and quantity for an event. For an event about a change of the cart, the quantity
+ * is how much was added or removed.
+ */
 function numbers(event: string, product: EventProduct): Numbers {
   const { price, currentDiscount: discount, quantity, cartQuantity } = product;
   const inCart = { price: product.pricePerCartQuantity, discount: product.currentDiscountPerCartQuantity };
@@ -11,7 +14,7 @@ function numbers(event: string, product: EventProduct): Numbers {
   return event === 'checkout' || event === 'purchase' ? { ...inCart, quantity } : { price, discount, quantity };
 }
 
-/** The screen stands for the list that a product is in. */
+/** Uses the screen's URL as the name of the list that contains the product. */
 const listOf = ({ data }: PreparedEvent) => ({ item_list_name: data.location, item_list_id: data.location });
 
 function shown(event: string, prepared: PreparedEvent): Built {
@@ -19,7 +22,10 @@ function shown(event: string, prepared: PreparedEvent): Built {
   return items && values && { event, ecommerce: { ...listOf(prepared), value: values.itemValue, items } };
 }
 
-/** A change of the cart that the shopper made; what the cart held before isn't one. */
+/**
+ * Builds the event for a change of the cart. Returns undefined before the cart has been synchronised for the first
+ * time, because the change may only restore what the cart contained before.
+ */
 function changed(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {
   if (!items || !values || !data.cartUpdateComplete) return undefined;
   const quantity = items[0].quantity || data.quantity;
@@ -28,7 +34,7 @@ function changed(event: string, { data, products: items, values }: PreparedEvent
   return { event, ecommerce: { ...list, value: values.cartItemValue, items } };
 }
 
-/** What each step of the checkout is called; those without an event are left out on purpose. */
+/** The events for each step of the checkout. Steps with an empty list have none on purpose. */
 const STEPS: Record<string, string[]> = {
   'cart summary': ['view_cart'],
   'user address': ['begin_checkout', 'add_shipping_info'],
@@ -38,7 +44,7 @@ const STEPS: Record<string, string[]> = {
   'payment summary': [],
 };
 
-/** The newer format, with its recommended names. */
+/** Builds events in the newer format. */
 export const Ga4: EventBuilder = {
   CUSTOM_PARAMS: [
     'content_type',
@@ -93,7 +99,7 @@ export const Ga4: EventBuilder = {
   checkout({ data: { option = '' }, products: items, values }) {
     const names = STEPS[option];
     if (!items || !values || !names) return undefined;
-    // Each with its own record, since more is written on it.
+    // Each event needs its own `ecommerce` object, because `enrichEvents` adds the currency to it.
     const events = names.map(event => ({ event, ecommerce: { value: values.checkoutValue, items } }));
     return events.length ? events : { skip: true };
   },
@@ -113,7 +119,7 @@ export const Ga4: EventBuilder = {
         items,
       },
     };
-    // Without the fields that have no value.
+    // Removes the fields that are undefined.
     return JSON.parse(JSON.stringify(event)) as typeof event;
   },
   clubMembersUse: ({ data }) => ({ event: 'club_member_use', club_member_amount: data.clubMemberAmount }),
@@ -137,7 +143,7 @@ export const Ga4: EventBuilder = {
   promotionClick: ({ promotion }) => promotion && { event: 'select_promotion', ecommerce: { ...promotion } },
   selectContent(prepared) {
     const { category, action, label } = prepared.data;
-    // It has an event of its own.
+    // Opening a product page is already reported as `select_item` and `view_item`.
     if (label === 'Open Product Page') return { skip: true };
     if (!isContent(prepared)) return undefined;
     return {

@@ -25,8 +25,8 @@ const QUIET_MS = 10_000;
 const FINISH = 'app.cart.checkout.finish';
 
 /**
- * Makes analytics events of shop events and sends them, in the order in which they happened: to the tag manager, or in
- * the phone app to its own analytics. Nothing that goes wrong here reaches whoever told of the event.
+ * Converts shop events to analytics events, and sends them in their order. They go to the tag manager or, in the phone
+ * app, to the app's own analytics. Errors never reach the caller.
  */
 @Injectable({ providedIn: 'root' })
 export class Pipeline {
@@ -42,14 +42,17 @@ export class Pipeline {
   private userId?: string;
   private builder: EventBuilder = Ga3;
   private hasContainer = false;
-  /** The cart that the shopper came with is there. */
+  /** Whether the cart has been synchronised with the server. Before that, changes of the cart aren't reported. */
   isCartReady = false;
-  /** Runs while only what belongs to an order counts. */
+  /** Runs for up to ten seconds after an order was placed. During that time, only purchases and page views are sent. */
   private quiet?: ReturnType<typeof setTimeout>;
   private userReadings = 0;
   private sent: Promise<unknown> = Promise.resolve();
 
-  /** Names of what went wrong: while setting up, and since an order was last placed. */
+  /**
+   * Names of problems, which are sent with orders. `problems` concern the setup or the shopper's id, and stay.
+   * `warnings` are cleared once they have been sent.
+   */
   private readonly problems = new Set<string>();
   private readonly warnings = new Set<string>();
 
@@ -79,7 +82,7 @@ export class Pipeline {
     void this.readUser();
   }
 
-  /** Tells analytics who the shopper is. */
+  /** Sends the shopper's id to analytics, or null for a guest. */
   async readUser(): Promise<void> {
     if (!this.mode) return;
     const reading = ++this.userReadings;
@@ -90,7 +93,7 @@ export class Pipeline {
     } catch (error) {
       if (error !== USER_ERRORS.NOT_LOGGED_IN) this.fail('analytics error on getting user id', 'userid-get');
     }
-    // Somebody else may have logged in meanwhile.
+    // A newer call has started, because another shopper may have logged in.
     if (reading !== this.userReadings) return;
     this.userId = id;
     if (!this.consent) return;
@@ -108,7 +111,10 @@ export class Pipeline {
     if (this.mode === MODES.TAG_MANAGER) resetModel();
   }
 
-  /** While an order is being finished only what belongs to it counts. */
+  /**
+   * Call this when an order was placed. Ignores all events but purchases and page views for ten seconds, or until
+   * `endQuiet` is called.
+   */
   keepQuiet(): void {
     this.endQuiet();
     this.quiet = setTimeout(() => this.endQuiet(), QUIET_MS);
@@ -119,9 +125,9 @@ export class Pipeline {
     this.quiet = undefined;
   }
 
-  /** `path` is where the shopper was. */
+  /** Converts a shop event and sends it. `path` is the path of the URL at which it happened. */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
-    // A login that the back end ends does so without a logout.
+    // If the back end has ended the login, there was no `logout` event.
     if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
     if (this.quiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
     const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
@@ -148,11 +154,14 @@ export class Pipeline {
       for (const each of events) each['error_description'] = 'enriching event';
       drop('error on enriching');
     });
-    // Each at once, but none before those that came earlier.
+    // Enriches the events at the same time, but sends them in their order.
     this.sent = this.sent.then(() => enriched).then(() => events.forEach(each => this.send(each, isLogged)));
   }
 
-  /** A message between the events, so that a lost one can be traced. `isLogged` also tells the back end. */
+  /**
+   * Sends a debug message to analytics, so that a missing event can be traced. With `isLogged`, also sends it to the
+   * back end.
+   */
   pushDebug(message: string, isLogged = false): void {
     if (this.consent) {
       const event = { event: 'qv_debug', qv_message: message, qv_metadata: this.metadata };
@@ -179,7 +188,7 @@ export class Pipeline {
       return undefined;
     };
     try {
-      // Whoever refused isn't recognised by an order either.
+      // Without the shopper's consent, the order doesn't contain the ids either.
       const [client, session] = consent ? await Promise.all([ask(CLIENT_ID), ask(SESSION_ID)]) : [];
       return {
         d: 1,
@@ -223,11 +232,11 @@ export class Pipeline {
   private bringContainer(): void {
     if (this.hasContainer) return;
     this.hasContainer = true;
-    // Some browsers block it.
+    // Some browsers block this script.
     quietly(loadContainer(this.config.retailer!.googleTagManagerId!));
   }
 
-  /** Rejects for a guest, who isn't waited for: the record would only say so once a branch is chosen. */
+  /** Returns the shopper's account. Rejects with `USER_ERRORS.NOT_LOGGED_IN` for a guest. */
   private async readSettings(): Promise<UserSettings> {
     if (!this.session.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
     return this.users.getUserSettings();
@@ -257,7 +266,10 @@ export class Pipeline {
     this.append(event).then(() => tell(), tell);
   }
 
-  /** The tag manager takes over fields of the entry before, unless they are reset. */
+  /**
+   * Sends an entry to analytics. For the tag manager, resets all optional fields first, because it would otherwise
+   * reuse their values from the previous entry.
+   */
   private async append(entry: Record<string, unknown>): Promise<void> {
     try {
       if (this.mode === MODES.NATIVE) {

@@ -17,7 +17,7 @@ const FROM_LISTS: EventName[] = ['addToCart', 'productImpressions', 'productClic
 const OF_ONE_LINE: EventName[] = ['addToCart', 'removeFromCart'];
 const VALUED: EventName[] = ['productDetail', 'productClick', 'addToCart', 'removeFromCart', 'checkout'];
 
-/** Brings a shop event into the one form from which every format is made. Leaves what it reads as it is. */
+/** Converts a shop event to the common form from which all formats are built. Doesn't change its arguments. */
 export function prepare(
   event: EventName,
   { data = {}, products, purchase, promotion, wishListItem }: DataLayerPayload,
@@ -79,7 +79,7 @@ function prepareData(data: PushedData): Omit<PreparedData, 'event' | keyof Circu
   };
 }
 
-/** What the back end said, else what went wrong here. */
+/** Returns the back end's error message. Without one, returns the message of the error itself. */
 function errorText(error: unknown): string | undefined {
   if (typeof error !== 'object') return error ? String(error) : undefined;
   const { response, message } = Object(error) as Partial<RequestError & Error>;
@@ -103,7 +103,7 @@ function describe(event: EventName, product: ReportedProduct): EventProduct {
   const { branch, family, isCaseMode, singleLine, weight } = product;
   const change = singleLine && (Math.abs(singleLine.quantity - (singleLine.oldQuantity ?? 0)) || singleLine.quantity);
   const held = (OF_ONE_LINE.includes(event) ? change : singleLine?.quantity) || 1;
-  // What is weighed counts as one thing that costs as much as all of it; a case has its own price.
+  // A weighed product is reported as one piece, with the price of its whole weight. A case has its own price.
   const isWeighed = !!product.isWeighable && !isCaseMode;
   const amount = isWeighed ? held : 1;
   const price = isWeighed ? amount * (branch?.regularPrice ?? 0) : number(regularPrice(product, isCaseMode), 2);
@@ -112,7 +112,8 @@ function describe(event: EventName, product: ReportedProduct): EventProduct {
     : [branch?.regularPrice, branch?.salePrice];
   const saved = regular && sale !== undefined && sale !== null && sale >= 0 ? regular - sale : undefined;
   const discount = saved === undefined ? undefined : saved * amount;
-  // Prices are those of a kilogram, the cart may count pieces.
+  // The price is that of a whole unit of weight, such as a kilogram. If the cart counts pieces, converts it by the
+  // weight of one piece.
   const isByUnit = isWeighed && isUnitsWeighable(product) && (singleLine?.soldBy ?? product.soldBy) !== 'Weight';
   const inCart = (sum?: number) => number(sum && isByUnit ? sum * weight! : sum, 2);
   const category = family?.categoriesPaths?.[0]?.[0] ?? product.categories?.[0];

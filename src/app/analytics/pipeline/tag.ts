@@ -1,23 +1,25 @@
 import { loadScript } from '../../frame/load-script';
 
 declare global {
-  /** The page's tag queue: what is appended is read by the tag manager, now or once its script has loaded. */
+  /** The queue from which the tag manager reads events. They can be added before its script has loaded. */
   var dataLayer: unknown[] | undefined;
-  /** The page's tag function. */
+  /** The page's function for commands to its analytics tag. */
   var gtag: ((command: string, ...details: unknown[]) => void) | undefined;
 }
 
-/** Appends to the tag queue, which not every page has. */
+/** Adds entries to the tag manager's queue. Creates the queue if the page has none. */
 export const enqueue = (...entries: unknown[]): void => void (globalThis.dataLayer ??= []).push(...entries);
 
-/** Makes the tag manager forget all that it has read. */
+/** Makes the tag manager forget the values of all earlier entries. */
 export function resetModel(): void {
   enqueue(function (this: { reset(): void }) {
     this.reset();
   });
 }
 
-/** Brings the retailer's container into the page, where the build knows the tag manager's script. */
+/**
+ * Loads the tag manager's script with the retailer's container. Does nothing if the build has no URL for the script.
+ */
 export async function loadContainer(id: string): Promise<void> {
   if (!qv.tagManager) return;
   enqueue({ 'gtm.start': Date.now(), event: 'gtm.js' });

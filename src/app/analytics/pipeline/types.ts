@@ -1,13 +1,13 @@
 import type { EventName } from '../enums';
 
-/** One event as analytics takes it. */
+/** An event in the form in which it is sent to analytics. */
 export interface AnalyticsEvent {
   event: string;
   ecommerce?: Record<string, unknown>;
   [field: string]: unknown;
 }
 
-/** A product of an event, with the numbers that its value is made of. */
+/** A product in an analytics event. The event's value is calculated from its price, discount and quantity. */
 export interface Item {
   price: number;
   discount?: number;
@@ -23,7 +23,7 @@ export interface EventProduct {
   currentProductPosition?: number;
   coupon?: string;
   affiliation?: string;
-  /** The list that the shopper added it from. */
+  /** The list from which the shopper has added the product to the cart. */
   addedFrom?: string;
   isWeighable: boolean;
   unitResolution?: number;
@@ -35,7 +35,7 @@ export interface EventProduct {
   currentDiscountPrecent?: number;
   currentDiscountPerCartQuantity?: number;
   quantity?: number;
-  /** By how much its line in the cart has just changed. */
+  /** By how much the product's quantity in the cart has just changed. */
   cartQuantity?: number;
 }
 
@@ -67,13 +67,13 @@ export interface PreparedData {
   action?: string;
   label?: string;
   productsStartingPosition: number;
-  /** The cart that the shopper came with is there. */
+  /** Whether the cart has been synchronised with the server. Before that, changes of the cart aren't reported. */
   cartUpdateComplete: boolean;
-  /** What the back end reports itself. */
+  /** The events that the back end itself reports to analytics. */
   serverEvents: { purchase: boolean };
 }
 
-/** A shop event, checked and in one form, from which every format is made. */
+/** A shop event in the common form from which all formats are built. */
 export interface PreparedEvent {
   data: PreparedData;
   purchase?: {
@@ -85,14 +85,14 @@ export interface PreparedEvent {
     coupon?: string;
     paymentType?: string;
   };
-  /** In the format's own form, as what follows. */
+  /** This field, `products` and `promotion` are already converted to the format by its `EventBuilder`. */
   wishListItem?: unknown;
   products?: Item[];
   promotion?: object;
   values?: { itemValue?: number; cartItemValue?: number; checkoutValue?: number };
 }
 
-/** Who the shopper is and where. */
+/** Data about the shopper, the branch and the currency that is added to every event. */
 export interface Enrichment {
   userEmail?: string;
   userId?: string;
@@ -101,16 +101,19 @@ export interface Enrichment {
   currencyCode?: string;
   isFirst?: 'true' | 'false';
   branchId?: string;
-  /** Some of it couldn't be found out. */
+  /** Whether some of this data couldn't be read. */
   withError?: boolean;
 }
 
-/** Nothing: the event lacks what it is about. `skip`: the format has no such event. */
+/**
+ * The result of building an event. It is undefined if necessary data is missing, and `skip` if the format has no such
+ * event.
+ */
 export type Built = AnalyticsEvent | AnalyticsEvent[] | { skip: true } | undefined;
 
-/** A format of analytics events. */
+/** Builds analytics events in one format. */
 export interface EventBuilder extends Record<EventName, (prepared: PreparedEvent) => Built> {
-  /** Fields that an event would take over from the one before. */
+  /** Fields that are reset before each event, because the tag manager would otherwise reuse their previous values. */
   CUSTOM_PARAMS: string[];
   prepareProduct(event: EventName, product: EventProduct): Item | undefined;
   preparePromotion(promotion: EventPromotion): object | undefined;

@@ -18,11 +18,13 @@ interface DigitalData {
 }
 
 declare global {
-  /** The page's record for an outside analytics tool; absent unless the retailer's own tags provide it. */
+  /**
+   * The data that an external analytics tool reads from the page. Undefined unless the retailer's own tags create it.
+   */
   var digitalData: DigitalData | undefined;
 }
 
-/** What an address holds, and what it shows then: the first counts. */
+/** Parts of URLs, and the page types that they stand for. The first match counts. The empty part is the home screen. */
 const PAGE_TYPES: [part: string, type: string][] = [
   ['catalogProduct=', 'Product page'],
   ['/categories/', 'Category page'],
@@ -42,10 +44,10 @@ const PAGE_TYPES: [part: string, type: string][] = [
   ['/coupons', 'Coupons page'],
 ];
 const PHONES = /android.+mobile|iphone|ipod|blackberry|bb\d|opera m(ob|in)i|iemobile|windows (ce|phone)|webos|kindle/i;
-/** The screen's address and title stand by then. */
+/** After this time, the URL and the title are those of the new screen. */
 const SETTLED_MS = 500;
 
-/** Describes every screen in the record that the retailer's own tags read. */
+/** Writes a description of each screen into `digitalData`, for the retailer's own tags. */
 @Injectable({ providedIn: 'root' })
 export class AdobeAnalytics {
   private readonly config = inject(Config);
@@ -57,7 +59,7 @@ export class AdobeAnalytics {
   private readonly user = inject(User);
 
   init(): void {
-    // The first screen may have come before the retailer's settings.
+    // The first screen may have opened before the retailer's settings were loaded.
     const seen = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
     if (this.globals.current.name) seen();
     this.transitions.onSuccess({}, transition => void (transition.dynamic() || seen()));

@@ -19,7 +19,7 @@ interface Widget {
 type Call = () => void;
 
 declare global {
-  /** The widget; until its script has run, a queue of what it is to do. */
+  /** The provider's widget. Until its script has loaded, this is a function that queues the calls. */
   var predictlApi: (((call: Call) => void) & { or?: Call[] } & Partial<Widget>) | undefined;
 }
 
@@ -28,10 +28,12 @@ interface ProviderData {
   fields?: { storeId?: { value: number | string } };
 }
 
-/** The provider whose widget learns what shoppers like. */
+/** Id of the provider whose personalisation widget this service uses. */
 const WIDGET_PROVIDER = 2;
 
-/** Tells the provider of the retailer's choice what the shopper looks for and buys. */
+/**
+ * Reports what the shopper searches for and buys to a personalisation widget, if the retailer has chosen its provider.
+ */
 @Injectable({ providedIn: 'root' })
 export class QvAIAnalyticService {
   private readonly api = inject(Api);
@@ -39,7 +41,7 @@ export class QvAIAnalyticService {
   private readonly locals = analyticsLocals();
 
   async init(): Promise<void> {
-    // Without the widget nobody needs to know whom the retailer has chosen.
+    // Without the widget's script in the build, the retailer's provider doesn't matter.
     if (!qv.personalisation) return;
     const { languageId } = this.locals();
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';
@@ -57,7 +59,7 @@ export class QvAIAnalyticService {
     if (provider.selectedProviderId !== WIDGET_PROVIDER || !storeId) return;
     const calls: Call[] = [];
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
-    // Some browsers block it.
+    // Some browsers block this script.
     quietly(loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`));
     this.follow(languageId, referrer());
   }
@@ -109,17 +111,20 @@ export class QvAIAnalyticService {
   }
 }
 
-/** Now, or as soon as the widget is there. */
+/** Passes the widget to `call`, now or as soon as its script has loaded. */
 const tell = (call: (widget: Widget) => void): void =>
   globalThis.predictlApi!(() => call(globalThis.predictlApi as unknown as Widget));
 
 const send = (name: string, data: object): void => tell(widget => widget.events.sendEvent(name, data));
 
-/** With five digits after the point at most. */
+/** Rounds an amount to five decimal places, if it has more. */
 const short = (amount: number): number | string =>
   (String(amount).split('.')[1]?.length ?? 0) > 5 ? amount.toFixed(5) : amount;
 
-/** What the address says of where the shopper came from; nothing within the shop. */
+/**
+ * Returns the parameters of the URL, which may name the campaign that has led the shopper here. Returns none if they
+ * come from another page of this shop.
+ */
 function referrer(): Record<string, string> {
   const { referrer } = document;
   if (referrer && referrer !== location.href && referrer.includes(location.hostname)) return {};

@@ -8,7 +8,7 @@ export interface AnalyticsLocals {
   languageId: number;
 }
 
-/** Answers at any time who the shopper is and in which language the retailer reads reports. */
+/** Returns a function that reads who is logged in now, and the language of the retailer's reports. */
 export function analyticsLocals(): () => AnalyticsLocals {
   const [config, session] = [inject(Config), inject(Session)];
   return () => {

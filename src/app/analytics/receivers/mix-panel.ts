@@ -11,7 +11,7 @@ import type { Product } from '../../product/product';
 import { Consent } from '../consent';
 import { analyticsLocals } from './locals';
 
-/** Fetches the project's library. */
+/** Loads the Mixpanel library. */
 export const MIXPANEL = new InjectionToken('mixpanel', {
   providedIn: 'root',
   factory: () => (): Promise<Library> =>
@@ -26,7 +26,7 @@ interface Place {
 }
 
 const UNSET = 'Not Set Yet';
-/** English first, then Hebrew. */
+/** Ids of languages. Product names are reported in the first one that has a name: English, then Hebrew, and so on. */
 const LANGUAGES = [2, 1, 3, 4, 5, 6];
 const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
@@ -42,7 +42,7 @@ export class QvMixPanel {
   private readonly zone = inject(NgZone);
   private library?: Library;
 
-  /** Nothing happens without the retailer's project, or without the shopper's consent. */
+  /** Starts reporting. Does nothing if the retailer has no Mixpanel project, or without the shopper's consent. */
   async init(): Promise<void> {
     const { mixPanelProjectToken: token } = this.config.retailer?.settings ?? {};
     if (this.library || !token || !this.consent.mayRecord()) return;
@@ -54,10 +54,10 @@ export class QvMixPanel {
       before_send_people: clean,
     };
     const hasSecrets = [location.href, document.referrer].some(address => withoutSecrets(address) !== address);
-    // Its timers are no reason to look for changes of the page.
+    // Keeps the library's timers from triggering Angular's change detection.
     this.zone.runOutsideAngular(() => {
       library.init(token, { track_pageview: 'full-url', ...(hasSecrets && { hooks }) });
-      // An address that comes later may hold some.
+      // Later URLs may contain secrets, even if there are none now.
       library.set_config({ hooks });
     });
     this.follow();
@@ -75,7 +75,7 @@ export class QvMixPanel {
       if (this.locals().userId) this.track('sign in');
       identify();
     });
-    // Whoever uses the device next is somebody else, or comes back.
+    // Separates the shopper from the next person who uses the device.
     events.on('logout', () => this.library!.reset());
     events.on('login', identify);
     events.on('productPage.open', ({ product, itemsData = {} }) => {
@@ -128,7 +128,7 @@ export class QvMixPanel {
   }
 }
 
-/** Addresses among them may log somebody in. */
+/** Removes secrets from the URLs among the values, because others could log in with them. */
 const clean = (properties: Properties): Properties =>
   Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, cleanValue(value)]));
 
@@ -148,7 +148,10 @@ function nameOf({ names, localName }: Product): string {
   return (names ? short : localName) || 'Undefined';
 }
 
-/** One line at a time is the shopper's doing, several are the shop's. */
+/**
+ * Returns the line if it is the only one. A change of several lines at once isn't reported, because the app has made
+ * it.
+ */
 function single(lines: CartLine[]): CartLine | undefined {
   const [line] = lines;
   return lines.length === 1 && line.id && line.product.id && line.type !== DELIVERY ? line : undefined;

@@ -21,12 +21,12 @@ declare module '../../frame/events' {
 }
 
 declare global {
-  /** The page's classic tag, which makes the trackers itself. */
+  /** The page's older analytics tag. The page itself has to create the trackers. */
   var ga: ((command: string, ...details: unknown[]) => void) | undefined;
 }
 
 export interface PageTagLocals {
-  /** Set when the page has the default tracker, too. */
+  /** Set this if the page also has a default tracker. */
   googleAnalyticsId?: string;
   currencySymbol?: string;
   userId?: number | string | null;
@@ -38,8 +38,8 @@ const BATCH = 20;
 const LONGEST = 150;
 
 /**
- * The shop doesn't start it: a page that wants it fills the hook and calls `init`.
- * Reports to the classic tag of a page that has one: screens, additions to the cart, orders and script errors.
+ * Reports screens, changes of the cart, orders and script errors to the page's older analytics tag. The app doesn't use
+ * this service. A page that needs it fills the hook `GET_PAGE_TAG_LOCALS` and calls `init`.
  */
 @Injectable({ providedIn: 'root' })
 export class QvAnalytics {
@@ -78,7 +78,7 @@ export class QvAnalytics {
       }
       this.send('send', 'event', category, action, label);
     });
-    // What the cart held before isn't added now.
+    // Lines that are added before the first synchronisation may have been in the cart before, so they aren't reported.
     void events.next('cart.update.complete').then(() => {
       events.on('cart.lines.add', ({ lines }) => this.reportChange(lines, 'add', 'Add To Cart'));
       events.on('cart.lines.remove', ({ lines }) => this.reportChange(lines, 'remove', 'Remove From Cart'));

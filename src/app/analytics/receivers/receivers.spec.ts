@@ -64,14 +64,14 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
 const milk = product(1, { specials: [{ id: 1 }] } as never, { names: { 1: { short: 'חלב' } }, productTags: [3, 4] });
 const line = (rest: Partial<CartLine> = {}) => ({ id: '10', type: 1, product: milk, quantity: 2, ...rest }) as CartLine;
 
-it('nobody hears of who refused', async () => {
+it('starts no analytics service if the shopper refuses to be tracked', async () => {
   const { library, request } = await start({ isTrackingAllowed: false });
   expect(request).not.toHaveBeenCalled();
   expect(library.init).not.toHaveBeenCalled();
 });
 
 describe('Mixpanel', () => {
-  it('forgets who logs out, and knows who comes back', async () => {
+  it('is reset when the shopper logs out, and gets their id when they log in', async () => {
     const { events, library } = await start({ login: { uid: 5 } });
     expect(library.reset).not.toHaveBeenCalled();
     events.emit('logout');
@@ -90,7 +90,7 @@ describe('Mixpanel', () => {
     expect(library.init).not.toHaveBeenCalled();
   });
 
-  it('hears what the shopper does', async () => {
+  it('receives logins, opened products and changes of the cart', async () => {
     const { events, library } = await start({ login: { uid: 5, email: 'a@b.c' } });
     expect(library.init).toHaveBeenCalledWith('project', { track_pageview: 'full-url' });
     const itemsData = { index: 0, source: 'Autocomplete Results', searchTerm: 'mi' };
@@ -125,7 +125,7 @@ describe('Mixpanel', () => {
     expect(library.identify).toHaveBeenCalledWith('5');
   });
 
-  it('never gets an address that logs in', async () => {
+  it('never receives URLs with login tokens', async () => {
     const { library } = await start();
     const [{ hooks }] = library.set_config.mock.calls[0];
     const sent = { $current_url: 'https://shop/a?token=1&memberToken=2&x=3', time: 4 };
@@ -138,7 +138,7 @@ describe('Mixpanel', () => {
   });
 });
 
-describe('the widget that learns what shoppers like', () => {
+describe('the personalisation widget', () => {
   const widget = { selectedProviderId: 2, fields: { storeId: { value: 'a&b' } } };
   beforeEach(() => (qv.personalisation = 'https://widget.example/w.js'));
   afterEach(() => {
@@ -152,7 +152,7 @@ describe('the widget that learns what shoppers like', () => {
     expect(globalThis.predictlApi).toBeUndefined();
   });
 
-  it('gets everything in order once it is there', async () => {
+  it('receives all events in their order once its script has loaded', async () => {
     const { events } = await start({ provider: widget, login: { uid: 5, email: 'a@b.c' } });
     expect(document.head.querySelector('script[src="https://widget.example/w.js?c=a%26b"]')).toBeTruthy();
     events.emit('categoryPage', [{ id: 1, names: { 1: 'חלב', 2: 'Dairy' } }]);
@@ -183,7 +183,7 @@ describe('the widget that learns what shoppers like', () => {
   });
 });
 
-it('the page’s own record describes each screen, from the first', async () => {
+it('describes each screen in the page’s `digitalData`, also the first one', async () => {
   const record = {
     siteInfo: {},
     page: { category: {}, pageInfo: {} },
@@ -209,7 +209,7 @@ it('the page’s own record describes each screen, from the first', async () => 
   globalThis.digitalData = undefined;
 });
 
-it('a page’s classic tag hears of an order in batches', async () => {
+it('reports an order’s products to the page’s older analytics tag in batches', async () => {
   const ga = (globalThis.ga = vi.fn());
   const getLocals = () => ({ currencySymbol: '₪', userId: 5 });
   const { events } = await start({ providers: [{ provide: GET_PAGE_TAG_LOCALS, useValue: getLocals }] });

@@ -9,12 +9,12 @@ const RECEIVERS = [
   () => import('./mix-panel').then(m => m.QvMixPanel),
 ];
 
-/** Brings those who listen to the shopper by themselves, once the shopper may be tracked. */
+/** Starts the analytics services that listen to the app's events themselves, if the shopper may be tracked. */
 export async function startReceivers(): Promise<void> {
   const [config, injector, tracking] = [inject(Config), inject(Injector), inject(TrackingTransparency)];
   await Promise.all([config.waitForInit(), tracking.waitForPermission()]);
   if (!tracking.isTrackingAllowed) return;
   const start = async (load: () => Promise<Type<{ init(): unknown }>>) => injector.get(await insist(load)).init();
-  // Some browsers block one or the other; the rest starts all the same.
+  // Some browsers block some of these services. The others start all the same.
   await Promise.all(RECEIVERS.map(load => start(load).catch(console.error)));
 }

@@ -8,7 +8,7 @@ const member = { ...membership, loyaltyCardId: '70010000504', loyaltyVerificatio
 const expired = { ...member, isExpired: true };
 const renewable = { clientConfig: { isRenewActive: true, product: { renewRetailerProductId: 77 } } };
 
-/** The names of all that shows. */
+/** Returns the names of the parts that are shown. */
 const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: object; mode?: 1 | 2 }) => {
   const view = clubView({ mode: REGISTER, ...situation, driver: { id: 1, ...situation.driver } });
   return (Object.keys(view) as (keyof ClubView)[]).filter(part => view[part]).join(' ');

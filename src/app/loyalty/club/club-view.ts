@@ -4,12 +4,12 @@ import type { LoyaltyDriver } from '../types';
 export const LOYALTY_MODES = { LOOKUP: 1, REGISTER: 2 } as const;
 export type LoyaltyMode = (typeof LOYALTY_MODES)[keyof typeof LOYALTY_MODES];
 
-/** The status of a member who still has to identify with the card. */
+/** The `loyaltyVerificationStatus` of a member who still has to identify with the card. */
 const TO_IDENTIFY = 1;
 
 export type Membership = UserLoyaltyClub & { isExpired: boolean };
 
-/** What decides how the form of a chosen club looks. */
+/** The data on which it depends what a club's form shows. */
 export interface ClubSituation {
   driver: LoyaltyDriver;
   membership?: Membership;
@@ -20,26 +20,26 @@ export interface ClubSituation {
 }
 
 export interface ClubView {
-  /** There is something to do: without it, the shopper is a member in good standing. */
+  /** Whether there is a form at all. Shoppers with a valid membership don't need one. */
   entry: boolean;
-  /** The membership has run out, and the shop sells another year of it. */
+  /** Whether the shopper can renew their expired membership. */
   renewal: boolean;
   modeSwitch: boolean;
-  /** A picture that invites to identify with the card; its fields come after a tap. */
+  /** A picture that asks the member to identify with the card. A tap on it shows the fields for that. */
   banner: boolean;
-  /** The form finds who is a member already, and makes nobody one. */
+  /** Whether the form searches for an existing membership. Otherwise, it registers a new member. */
   looksUp: boolean;
   lookupFields: boolean;
   registration: boolean;
-  /** Without them, the provider's own page asks. */
+  /** If these fields are missing, the provider's own page asks for the data. */
   registrationFields: boolean;
   submit: boolean;
   captcha: boolean;
-  /** The button says that it joins, not that it connects. */
+  /** Whether the button says "Join" instead of "Connect". */
   joins: boolean;
 }
 
-/** What the form of a chosen club shows. */
+/** Returns what a club's form shows. */
 export function clubView(situation: ClubSituation): ClubView {
   const { driver, membership, mode, joinClubActive, connectClubActive, isIdentificationFormShown } = situation;
   const { isLookupOnly, isRegisterOnly, clientConfig } = driver;
@@ -47,7 +47,7 @@ export function clubView(situation: ClubSituation): ClubView {
   const mayIdentify = status === TO_IDENTIFY;
   const entry = !membership?.loyaltyCardId || membership.isExpired;
   const renewal = !!membership?.isExpired && !isIdentificationFormShown && isRenewable(driver);
-  // Whoever was a member once begins like a newcomer.
+  // A shopper whose membership has expired can join like a new member.
   const isNew = !renewal && !mayIdentify && (status == null || entry);
   const hasBanner = !!clientConfig?.banners?.mobileConnectToCardMembership;
   const hasNoSwitch = !joinClubActive && !connectClubActive;
@@ -72,6 +72,6 @@ export function clubView(situation: ClubSituation): ClubView {
   };
 }
 
-/** The shop sells another year of the membership. */
+/** Whether the shop sells renewals of the membership. */
 const isRenewable = ({ clientConfig }: LoyaltyDriver): boolean =>
   !!clientConfig?.isRenewActive && !!clientConfig.product?.renewRetailerProductId;

@@ -43,7 +43,7 @@ interface LoyaltyFields {
   register?: LoyaltyField[];
 }
 
-/** Where shoppers choose one of the retailer's clubs, join it, or find their card. */
+/** The screen on which shoppers choose one of the retailer's clubs, join it, or connect an existing card. */
 @Component({
   selector: 'qv-loyalty-club',
   imports: [
@@ -82,16 +82,19 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected readonly isAnyJoined = isJoining;
   protected readonly userData = this.user.settings;
-  /** By driver type. */
+  /** The shopper's memberships, by driver type. */
   protected userClubsByDriversObject: Partial<Record<number, Membership>> = {};
   protected loyaltyClubDriver?: LoyaltyDriver;
   protected lookupFields: LoyaltyField[] = [];
   protected registerFields: LoyaltyField[] = [];
   protected lookupData: LoyaltyValues = {};
   protected registerData: LoyaltyValues = {};
-  /** What the shop fills in. */
+  /** The values that were filled in from the shopper's account. */
   private known: LoyaltyValues = {};
-  /** Typed before the app was loaded anew, by club. */
+  /**
+   * What the shopper has entered earlier, by the id of the club's driver. It is restored when they open the club's form
+   * again.
+   */
   private draft: Partial<Record<number, LoyaltyValues>> = keepDraft('club', () => {
     const { loyaltyClubDriver: club } = this;
     return club ? { [club.id]: typedOver(this.known, this.registerData) } : this.draft;
@@ -104,20 +107,22 @@ export class LoyaltyClubCtrl implements OnInit {
   protected loyaltyMode: LoyaltyMode = LOYALTY_MODES.REGISTER;
   protected joinClubActive = false;
   protected connectClubActive = false;
-  /** What the club would save on the cart, where that is worth saying. */
+  /**
+   * How much members would save on this cart. Undefined if the cart costs less than the retailer's limit for this hint.
+   */
   protected alertRegisterIfCartAboveValue?: number;
   protected isIdentificationFormShown = false;
-  /** Who has joined with the order changes their details. */
+  /** Whether the shopper is changing the data of a membership that is already in the cart. */
   protected isEditing = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
-  /** Until then nobody is called a member, or none. */
+  /** Whether the memberships have been read. Before that, the screen doesn't say whether the shopper is a member. */
   protected areMembershipsKnown = false;
-  /** Nothing is known of the shopper or of the only club, so that there is nothing to tap. */
+  /** Whether the shopper's account or the form of the only club couldn't be loaded. */
   protected hasFailed = false;
-  /** Tapped last: only its answer counts. */
+  /** The club that was opened last. Responses for other clubs are ignored. */
   private wanted?: LoyaltyDriver;
-  /** Of several clubs, the one that the address names. */
+  /** Id of the driver in the URL. Only used if the retailer has several clubs. */
   private clubId?: number;
 
   ngOnInit(): void {
@@ -125,9 +130,9 @@ export class LoyaltyClubCtrl implements OnInit {
     this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
     events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
-    // A new member's card is there, also after the reload that it may bring.
+    // The new member's card is at the top of the screen.
     events.on('loyaltyLogin', scrollToTop, destroyed);
-    // From a club back to the clubs, then off the screen.
+    // From an open club, "back" first returns to the list of clubs.
     const back = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
       void this.openClubs();
@@ -138,12 +143,13 @@ export class LoyaltyClubCtrl implements OnInit {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
     });
     void this.open();
-    // An order, another device or the club itself may have made the shopper a member since the record was read.
+    // The shopper may have become a member since the account was loaded, through an order, on another device or at the
+    // club itself.
     if (!this.loggedIn) return;
     quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.applyMembership()));
   }
 
-  /** A link to the clubs was followed. */
+  /** Called when the URL's parameters have changed, for example by a link to the list of clubs. */
   uiOnParamsChanged(changed: RawParams): void {
     const club = changed['club'] ?? undefined;
     if (!('club' in changed) || club === this.clubId) return;
@@ -159,12 +165,12 @@ export class LoyaltyClubCtrl implements OnInit {
     return this.retailerSettings().loyaltyClubDrivers ?? [];
   }
 
-  /** Of one of the clubs. */
+  /** Whether the shopper has the card of any club. */
   protected get isMember(): boolean {
     return Object.values(this.userClubsByDriversObject).some(membership => membership?.loyaltyCardId);
   }
 
-  /** The membership is in the cart. */
+  /** Whether the membership is in the cart. False while the shopper is changing its data. */
   protected get isJoining(): boolean {
     const id = this.clientConfig.product?.registerRetailerProductId;
     return !this.isEditing && !!id && !!this.cart.lines[lineKey(id)];
@@ -233,19 +239,22 @@ export class LoyaltyClubCtrl implements OnInit {
     return this.open();
   }
 
-  /** A reload opens the same club, and "back" from one that was chosen among the clubs leads to them. */
+  /**
+   * Writes the open club into the URL, so that a reload opens it again. If the shopper chose it from the list of clubs,
+   * "back" returns to the list.
+   */
   private async nameClub(club?: LoyaltyDriver): Promise<void> {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
     const isChosen = !this.clubId;
     this.clubId = club?.id;
-    // A step to another screen isn't held up by that.
+    // Waits for other transitions, because this one would cancel them.
     while (this.state.transition) await quietly(this.state.transition.promise);
     if (this.destroyed.destroyed || this.clubId !== club?.id) return;
     await this.state.go('.', { club: club?.id ?? null }, { location: isChosen || 'replace' });
     if (!club) this.address.leaveRepeated();
   }
 
-  /** The list of clubs, the one of them that the address names, or the only one. */
+  /** Opens the club in the URL, or the only club. Otherwise, shows the list of clubs. */
   protected async open(): Promise<void> {
     this.wanted = this.loyaltyClubDriver = this.alertRegisterIfCartAboveValue = undefined;
     this.isIdentificationFormShown = !!this.state.params['showLookupForm'];
@@ -258,7 +267,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.readMemberships();
     const club = this.isMultiLoyalty ? this.drivers.find(({ id }) => id === this.clubId) : this.drivers[0];
     const membership = this.userClubsByDriversObject[club?.loyaltyClubDriverId ?? 0];
-    // A valid card shows among the clubs: there is nothing more to do.
+    // A shopper with a valid card needs no form. The list of clubs shows the card.
     if (club && !(this.isMultiLoyalty && membership?.loyaltyCardId && !membership.isExpired))
       await this.initDriver(club);
     else {
@@ -300,11 +309,11 @@ export class LoyaltyClubCtrl implements OnInit {
     Object.assign(this.registerData, this.draft[driver.id]);
     this.draft = {};
     if (this.isIdentificationFormShown) this.showIdentificationForm();
-    // The clubs may still stand above it.
+    // Scrolls to the form, because the list of clubs may still be above it.
     if (this.isMultiLoyalty) setTimeout(() => this.element.querySelector('form')?.scrollIntoView());
   }
 
-  /** Who has a card says its number. */
+  /** Shows the fields in which the shopper enters the number of an existing card. */
   protected showIdentificationForm(): void {
     this.isIdentificationFormShown = true;
     if (this.view.modeSwitch) this.loyaltyMode = LOYALTY_MODES.LOOKUP;
@@ -316,7 +325,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected async renew(): Promise<void> {
     this.inProgress = true;
-    // A failure has been told.
+    // The shopper has already been told of a failure.
     await quietly(this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!));
     this.inProgress = false;
   }
@@ -325,18 +334,20 @@ export class LoyaltyClubCtrl implements OnInit {
     const driver = this.loyaltyClubDriver!;
     this.inProgress = true;
     try {
-      // Who has joined elsewhere meanwhile finds their card, and pays for no other.
+      // If the shopper has joined on another device in the meantime, shows their card instead of selling them another
+      // membership.
       if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.openClubs();
       else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
         const showsClubs = this.view.looksUp
           ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
-        // Another one may have been opened meanwhile.
+        // The shopper may have opened another club in the meantime.
         if (showsClubs && this.wanted === driver) await this.openClubs();
       }
     } catch (failure) {
-      // The shopper has been told, and what was typed stays. Without an answer, the club may have taken them all the same.
+      // The shopper has been told of the failure. If there was no response, they may be a member all the same, so
+      // reloads the account.
       if (isOutage(failure)) await quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
     }
     this.applyMembership();
@@ -344,7 +355,7 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async lookUp(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    // It asks for the captcha from now on. Where one may also join, that stays open to who finds no card.
+    // From now on, the form shows the captcha. For clubs that can also be joined, this setting would hide that choice.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
@@ -361,7 +372,10 @@ export class LoyaltyClubCtrl implements OnInit {
     }
   }
 
-  /** A membership that began on the provider's page may still wait for that. Nobody has asked for it, nor hears of a failure. */
+  /**
+   * Confirms a membership that the shopper has begun on the provider's page, if that is still necessary. Shows no
+   * failures, because the shopper hasn't asked for this.
+   */
   private async confirm(): Promise<void> {
     const driver = this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === CLUB_365);
     const membership = this.userClubsByDriversObject[CLUB_365];
@@ -389,7 +403,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.lookupData[key] ||= card;
   }
 
-  /** With what the shop knows of the shopper. */
+  /** Fills in the registration form from the shopper's account. */
   private prefill(): void {
     if (this.state.params['showRegistrationForm']) this.dataLayer.click('Show loyalty club');
     const { id, email, firstName, lastName, addresses, dateOfBirth, gender } = this.userData;

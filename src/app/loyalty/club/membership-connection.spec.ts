@@ -13,7 +13,10 @@ import { Events } from '../../frame/events';
 import type { LoyaltyDriver } from '../types';
 import { MembershipConnection } from './membership-connection';
 
-/** All that happens, in order. `answers` are the back end's, by method and the end of the path. */
+/**
+ * Creates the service with mocks, whose calls are logged in `log`. `answers` are the back end's responses, by method
+ * and API version, such as "GET v2".
+ */
 function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> = Promise.resolve(true)) {
   const log: unknown[] = [];
   const settings: { id: number; creditCards: object[]; loyaltyClubs: object[] } = {
@@ -67,7 +70,7 @@ const withOrder: LoyaltyDriver = {
 };
 const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
 
-it('a membership can be ordered like a product', async () => {
+it('adds a membership that has to be paid for to the cart, and opens the home screen', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
   await connection.register(withOrder, { FirstName: 'Dana' }, true);
   expect(log).toEqual([
@@ -83,13 +86,13 @@ it('a membership can be ordered like a product', async () => {
   ]);
 });
 
-it('without a club nothing is put into the cart', async () => {
+it('adds no membership to the cart if the back end has no default club', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [] } });
   await expect(connection.register(withOrder, {}, true)).rejects.toThrow();
   expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);
 });
 
-it('the club’s credit card makes a member, if one was added', async () => {
+it('welcomes a new member after they have added the club’s credit card, but not without one', async () => {
   const { connection, log, settings } = start();
   const driver = { id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } };
   await connection.addClubCard(driver);

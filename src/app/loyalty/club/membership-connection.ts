@@ -25,12 +25,15 @@ import type { LoyaltyValues } from './club-fields/club-fields';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The id of a shopper who has joined a club or is about to. */
+    /** The shopper has joined a club, or put a membership into the cart. Contains the shopper's id. */
     loyaltyClubRegistration: number;
   }
 }
 
-/** Makes the shopper a member, in the way of each club's driver. Tells of every failure itself. */
+/**
+ * Registers shoppers with a loyalty club, or connects their existing card. Each type of driver has its own way. Shows
+ * all failures, so that the caller needn't.
+ */
 @Injectable({ providedIn: 'root' })
 export class MembershipConnection {
   private readonly api = inject(Api);
@@ -44,18 +47,21 @@ export class MembershipConnection {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** As the back end knows now: the shopper may have joined on another device. */
+  /**
+   * Whether the shopper has a valid card of this club. Reloads the account, because they may have joined on another
+   * device.
+   */
   async isMember({ loyaltyClubDriverId: type }: LoyaltyDriver): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs = [] } = this.user.settings;
     return loyaltyClubs.some(each => each.loyaltyClubDriverId === type && !!each.loyaltyCardId && !hasExpired(each));
   }
 
-  /** Whoever adds the club's credit card is a member. */
+  /** Asks the shopper to add the club's credit card, which makes them a member. */
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
     const { PaymentsService } = await insist(() => import('../../payments/payments-service'));
     await this.holdingReload(async () => {
-      // The record is one object for good: its count has to be taken now.
+      // Counts the cards now, because the account always is the same object, and will contain the new card.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
       const { creditCards = [] } = await this.user.getUserSettings(true);
@@ -64,7 +70,10 @@ export class MembershipConnection {
     });
   }
 
-  /** Finds the shopper among the club's members. Answers whether they want to see the clubs next. */
+  /**
+   * Searches for the shopper among the club's members, and connects their card. Returns whether they want to see the
+   * list of clubs next.
+   */
   async lookUp(driver: LoyaltyDriver, values: LoyaltyValues, recaptchaHash: string | null): Promise<boolean> {
     await this.api.request({
       method: 'PUT',
@@ -80,7 +89,10 @@ export class MembershipConnection {
     });
   }
 
-  /** Answers whether the shopper wants to see the clubs next. Rejects after it has said what went wrong. */
+  /**
+   * Registers the shopper with the club. Returns whether they want to see the list of clubs next. Rejects after a
+   * failure, which has been shown.
+   */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
     this.dataLayer.click('Register club membership');
     const { url, product } = driver.clientConfig ?? {};
@@ -107,7 +119,10 @@ export class MembershipConnection {
     return false;
   }
 
-  /** Some providers have the shopper's membership confirmed. Answers the shopper's record afterwards. */
+  /**
+   * Confirms the membership at the back end, if the provider requires that. Returns the reloaded account of the
+   * shopper.
+   */
   async confirm(driverType?: LoyaltyClubDriver, apiOptions?: ApiOptions): Promise<UserSettings> {
     if (driverType === LOYALTY_CLUB_DRIVERS.CLUB_365) {
       await this.cart.createCart();
@@ -132,7 +147,7 @@ export class MembershipConnection {
     });
   }
 
-  /** The membership is a line of the cart, and begins with the order. */
+  /** Adds the membership to the cart. It begins when the shopper places the order. */
   private async registerWithOrder(registerData: object, id: number): Promise<void> {
     const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
     const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
@@ -140,7 +155,8 @@ export class MembershipConnection {
       { hideError: true },
     );
     if (!clubs.length) throw new Error('No default loyalty club found');
-    // Who registers again has changed their details, and still wants one membership.
+    // If the membership is already in the cart, the shopper has changed their data, and the new line replaces the old
+    // one.
     const before = this.cart.lines[lineKey(id)];
     if (before) void this.cart.removeLines([before], true);
     const metaData = JSON.stringify({ club: clubs[0].id, registerData });
@@ -172,14 +188,20 @@ export class MembershipConnection {
     });
   }
 
-  /** Answers whether the new member wants to see the clubs next. A tap beside the message leads nowhere. */
+  /**
+   * Shows a message to the new member, and then the screen that they choose. Returns whether they want to see the list
+   * of clubs. A tap outside the dialog only closes it.
+   */
   private async welcome(message: Parameters<MDesign['ask']>[0]): Promise<boolean> {
     const isGoingHome = await this.design.ask(message);
     await this.finish(!!isGoingHome);
     return isGoingHome === false;
   }
 
-  /** The shopper's record is read only now: a new card in it reloads the app. */
+  /**
+   * Emits `loyaltyLogin`, which reloads the shopper's account. This comes last, because a new card in the account
+   * reloads the app.
+   */
   private async finish(isGoingHome: boolean): Promise<void> {
     if (isGoingHome) await quietly(this.state.go('app.home'));
     this.events.emit('loyaltyLogin');
@@ -188,12 +210,12 @@ export class MembershipConnection {
   private async holdingReload(work: () => Promise<void>): Promise<void> {
     const reload = this.session.putOffReload();
     await work().finally(reload);
-    // A card beside another reloads nothing, but its prices hold from now on.
+    // A second card doesn't reload the app, but may change the prices, so reads the cart again.
     if (!this.session.isReloading) quietly(this.cart.init());
   }
 }
 
-/** Why the club didn't take the shopper: in its own words, if it says so. */
+/** Returns the reason why the registration has failed: the club's own message, if there is one. */
 function explain(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
   const [first] = (Array.isArray(response?.errors) ? response.errors : []) as { message?: string }[];

@@ -5,7 +5,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { frameAddress } from '../../frame/widgets/partner-page';
 
-/** The page on which the club's provider registers members. The shopper closes it when they are done. */
+/** A dialog with the page on which the club's provider registers members. The shopper closes it when they are done. */
 @Component({
   selector: 'registration-frame',
   imports: [QvDialog, TranslatePipe],

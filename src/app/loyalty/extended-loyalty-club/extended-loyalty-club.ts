@@ -34,13 +34,13 @@ import type { LoyaltyClientConfig } from '../types';
 const LEVELS = { LOYALTY: 1, WEBSITE: 2, REGISTER: 3, REGISTER_SUCCESS: 4, REGISTERED: 5 } as const;
 type Level = (typeof LEVELS)[keyof typeof LEVELS];
 
-/** What both forms ask for, as the back end takes it. */
+/** The data from both forms, as it is sent to the back end. */
 interface Registration {
   firstName: string;
   lastName: string;
   personalId: string;
   gender?: number;
-  /** A day, without a time that could make it another one elsewhere. */
+  /** A date without a time, so that it is the same day in every time zone. */
   birthDate?: string;
   phoneNum: string;
   city: string;
@@ -64,7 +64,10 @@ const NOBODY: Registration = {
   bylaws: false,
 };
 
-/** Joins the club, and for who has no account yet the shop as well. Ends with the member's card. */
+/**
+ * The screen on which shoppers join the club. Guests also create an account for the shop. Shows the member's card in
+ * the end.
+ */
 @Component({
   selector: 'qv-extended-loyalty-club',
   imports: [
@@ -99,7 +102,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly registrationLevels = LEVELS;
   protected registrationLevel: Level = LEVELS.LOYALTY;
   protected readonly genders = GENDER_OPTIONS;
-  /** What the shop fills in. */
+  /** The values that were filled in from the shopper's account. */
   private known = NOBODY;
   protected registerData: Registration = {
     ...NOBODY,
@@ -107,9 +110,9 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   };
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.session.getUserLoginData();
-  /** An account for the shop comes with the membership. */
+  /** Whether the shopper creates an account for the shop together with the membership. */
   protected isNewShopper = false;
-  /** Who is a member already sees no form, not even for a moment. */
+  /** Whether the account is loading. The form is hidden until then, because the shopper may already be a member. */
   protected isReading = false;
   private reloadLater?: () => void;
 
@@ -121,7 +124,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   ngOnInit(): void {
     const { root } = this;
-    // From the second form back to the first.
+    // "Back" returns from the second form to the first.
     const back = () => {
       if (this.showsClubForm || this.isMember) return false;
       if (!this.register.isRunning) this.registrationLevel = LEVELS.LOYALTY;
@@ -130,10 +133,10 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     root.preventHistoryBack = back;
     this.destroyRef.onDestroy(() => {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
-      // The card shows first; its prices come with the next screen.
+      // Reloads the app for the new card only now, so that the shopper could see the card before.
       this.reloadLater?.();
     });
-    // Who came as a guest may have an account after all.
+    // A guest may log in while this screen is open, and may already be a member.
     const follow = () => {
       if (this.register.isRunning) return;
       this.loggedIn = true;
@@ -154,7 +157,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     return this.retailerSettings().loyaltyClubDriver?.clientConfig ?? {};
   }
 
-  /** It can't be joined any more, since it has been. */
+  /** Whether the shopper is a member, since today or before. */
   protected get isMember(): boolean {
     return this.registrationLevel >= LEVELS.REGISTER_SUCCESS;
   }
@@ -178,7 +181,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       )
       .then(
         ({ cities }) => cities.map(({ name }) => name),
-        // When nobody knows the cities, the shopper does.
+        // If the cities can't be loaded, accepts the one that the shopper has entered.
         () => [term],
       );
   };
@@ -190,7 +193,9 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     if (this.register.hasFailed) this.captcha.renew();
   }
 
-  /** Shows what takes the place of the form that was sent, from its end. */
+  /**
+   * Shows the next form or the card. Scrolls up, because the shopper has tapped the button at the end of the last form.
+   */
   private showNext(level: Level): void {
     this.registrationLevel = level;
     if (this.destroyRef.destroyed) return;
@@ -200,7 +205,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   protected readonly register = task(async () => {
     this.isNewShopper = !this.loggedIn;
-    // From now on: who leaves before the answer still gets the club's prices.
+    // Holds back the reload for the new card while the screen is open. If the shopper leaves before the response, the
+    // app reloads when the card is known.
     this.reloadLater ??= this.session.putOffReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const welcome = () => {
@@ -216,7 +222,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloadLater = undefined;
     const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };
     await quietly(this.state.go('app.premiumLoyaltyClub', params));
-    // That page knows the shopper as they were before.
+    // Reloads the app for the new card, now that the next screen is open.
     this.reloader.reload();
   });
 
@@ -229,7 +235,10 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     return this.api.request({ method: 'POST', url, data }, { hideError: true });
   }
 
-  /** Answers whether they are a member now: who has had an account before is only logged in by that. */
+  /**
+   * Creates an account with the membership, and logs in. Returns whether the shopper is a member now. If the account
+   * existed before, this may only have logged them in.
+   */
   private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;
     let hasJoined = false;
@@ -238,7 +247,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       await this.firstLogin.after(joined, { email, password });
       this.loggedIn = true;
     } catch (failure) {
-      // Who can't be logged in is a member all the same.
+      // If only the login has failed, the shopper is a member all the same.
       if (!hasJoined) throw failure;
     }
     for (const ofAccount of ['password', 'confirmPassword', 'terms'] as const) delete this.registerData[ofAccount];
@@ -249,7 +258,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     try {
       await join();
     } catch (failure) {
-      // It may have worked, now or at an earlier try, and only the answer got lost.
+      // This or an earlier attempt may have worked, although it got no response.
       if (await this.hasCard()) return;
       tellFailure(this.events, failure);
       throw failure;
@@ -283,7 +292,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       birthDate: dayOf(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
     };
-    // What was typed stays, also by who has logged in since.
+    // Keeps what the shopper has entered, even if they have logged in since.
     const typed = typedOver(this.known, this.registerData);
     this.known = { ...NOBODY, ...known };
     Object.assign(this.registerData, known, typed, { email });

@@ -13,14 +13,14 @@ import { retailerNameReplacement } from '../../frame/filters/words';
 import type { Culture } from '../../translations/languages';
 import { QV_HOME_PAGE_COMPONENT_TYPES } from '../../product/enums';
 
-/** The strip's place on the designed loyalty page. */
+/** The component of a club's premium page that contains the specials. */
 export interface SpecialsCarousel {
   content?: { isTitleTextOn?: boolean; titleText?: Partial<Record<Culture, string>>; titleColor?: string };
 }
 
 const PAGE = 10;
 
-/** The specials that only members of the loyalty clubs get, as a list, or as a strip on the designed loyalty page. */
+/** The specials for members of loyalty clubs. They are shown as a list or, on a club's premium page, as a carousel. */
 @Component({
   selector: 'loyalty-specials-list',
   imports: [HomeBlock, PagesEnd, SpecialList],
@@ -59,7 +59,7 @@ const PAGE = 10;
 export class LoyaltySpecialsListCtrl implements OnInit {
   protected readonly config = inject(Config);
   private readonly offers = inject(Offers);
-  /** The name of the club on whose screen the list stands. */
+  /** The name of the club that the screen shows. */
   readonly clubName = input<string>();
   readonly component = input<SpecialsCarousel>();
 

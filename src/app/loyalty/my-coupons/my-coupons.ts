@@ -19,12 +19,15 @@ import { Coupons } from '../coupons';
 import { CouponTile } from '../coupon-tile';
 import type { CouponsAnswer, UserCoupon } from '../types';
 
-/** The type of the coupons that are in the cart and wait for their products. The cart knows them, whatever the back end says. */
+/**
+ * Id of the filter option for coupons that are in the cart, but have no effect until the shopper adds certain products.
+ * The app counts these coupons itself, and ignores the back end's number.
+ */
 const WAITING = 5;
-/** The field by which the back end finds the coupons of a type. */
+/** The name of the search field for the type of a coupon. */
 const TYPE = 'type.id';
 
-/** The shopper's personal coupons, which follow the cart. */
+/** The screen with the shopper's personal coupons. It is updated when the coupons in the cart change. */
 @Component({
   selector: 'qv-my-coupons',
   imports: [FILTERS, FormsModule, IconButton, LoadFailed, QvIcon, CouponTile, ToolBar],
@@ -37,25 +40,25 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   private readonly shopperCoupons = inject(ShopperCoupons);
   protected readonly config = inject(Config);
   private readonly service = inject(Coupons);
-  /** All the shopper's coupons, unless they couldn't be had. */
+  /** All coupons of the shopper. Undefined if they couldn't be loaded. */
   readonly couponsData = input<CouponsAnswer>();
 
-  /** All of them come at once. */
+  /** One response contains all coupons, so there are no further pages to load. */
   protected readonly pages = { start: () => this.start(), reset: () => this.loadCoupons() };
   protected readonly poster = IMAGES_PATHS.MY_COUPONS_POSTER;
   protected coupons: UserCoupon[] = [];
-  /** Those that there were when the list was last shown whole. */
+  /** All coupons of the shopper, as of the last response without a search or filters. */
   private all: UserCoupon[] = [];
   protected points = 0;
   protected loadingCoupons = true;
   protected failed = false;
   protected couponFilter?: string;
   protected couponCode = '';
-  /** What the list was searched for; another text may be in the field. */
+  /** The text of the last search. The search field may already contain another one. */
   private searched?: string;
-  /** The next answer also says what there is to choose from. */
+  /** Whether the next response also updates the options of the filters. */
   private isRefreshing = false;
-  /** A coupon came into the cart or left it: what the shopper has in points has changed with it. */
+  /** Whether a coupon was added to the cart or removed. The shopper's points have changed then, too. */
   private couponReceived = false;
 
   async ngOnInit(): Promise<void> {
@@ -89,7 +92,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.onSearchInputChange();
   }
 
-  /** Typing alone doesn't search; an empty field ends the search. */
+  /** Ends the search if the shopper has emptied the field. Doesn't search while they are typing. */
   protected onSearchInputChange(): void {
     if (!this.searched || this.couponFilter) return;
     this.searched = '';
@@ -99,11 +102,14 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   protected async addCouponToCart(): Promise<void> {
     const { couponCode } = this;
     const isDone = await this.cart.addCoupon(couponCode, 'My Coupon');
-    // The next one may have been typed meanwhile.
+    // The shopper may have entered the next code in the meantime.
     if (isDone && couponCode === this.couponCode) this.couponCode = '';
   }
 
-  /** A newer list takes the place of one that is on its way. With `refresh` what there is to choose from comes anew, too. */
+  /**
+   * Loads the coupons that match the search and the filters. Cancels earlier requests. With `refresh`, also updates the
+   * options of the filters.
+   */
   protected async loadCoupons(refresh = false): Promise<void> {
     this.isRefreshing ||= refresh;
     this.loadingCoupons = true;
@@ -111,7 +117,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     const params: SearchParams = {};
     for (const filter of this.filters) filter.parse(params);
     const { term } = params.filters?.must ?? {};
-    // They came as texts.
+    // The back end has these ids as texts.
     if (term?.[TYPE]) term[TYPE] = this.filters[0].selected.map(String);
     try {
       const { searched: searchFilter } = this;
@@ -134,7 +140,8 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
-    // Some of them say nothing of the others, which may be in the cart.
+    // A search or filters may have left out coupons that are in the cart, so only a full list updates the following
+    // data.
     if (this.searched || this.isNarrowed) return;
     this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);
@@ -154,7 +161,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     return { tags: [...own, ...this.waiting], categories };
   }
 
-  /** The type of the coupons that wait, with their number; none when none does. */
+  /** The filter option for coupons in the cart that still need certain products. Empty if there are no such coupons. */
   private get waiting(): { id: number; name: string; count: number }[] {
     const reminders = Object.values(this.cart.specialReminders.onCoupons ?? {});
     const ids = new Set(reminders.filter(({ awarded }) => !awarded).map(({ localId }) => localId));
@@ -162,7 +169,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     return count ? [{ id: WAITING, name: 'Clipped but not in cart', count }] : [];
   }
 
-  /** Asks for the list only when the cart's coupons have changed, which the list itself never does. */
+  /** Reloads the list if the coupons in the cart have changed. */
   private followCart(): void {
     const [types] = this.filters;
     const { waiting } = this;

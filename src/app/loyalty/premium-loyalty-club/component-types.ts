@@ -1,8 +1,8 @@
 type Trait = 'isSortable' | 'isMandatory' | 'isGeneral';
 
 /**
- * What is mandatory shows whether the retailer has switched it on or not; what is general is the same for members and
- * everybody else.
+ * Creates a type of component. A mandatory one is shown even if the retailer hasn't switched it on. A general one has
+ * the same content for members and for others.
  */
 const kind = (title: string, view: string, ...traits: Trait[]) => ({
   title,
@@ -13,7 +13,7 @@ const kind = (title: string, view: string, ...traits: Trait[]) => ({
   isGeneral: traits.includes('isGeneral'),
 });
 
-/** The blocks of the configurable loyalty page. */
+/** The types of components on a club's premium page. */
 export const LOYALTY_PAGE_COMPONENT_TYPES = {
   BY_NAME: {
     MAIN_BANNER: 1,

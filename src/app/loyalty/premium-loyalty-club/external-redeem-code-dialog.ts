@@ -4,7 +4,7 @@ import { RetailerTextPipe } from '../../frame/filters/retailer-text';
 import { QvBarcode } from '../../frame/widgets/barcode';
 import type { PageContent } from '../types';
 
-/** The code with which a member pays elsewhere. */
+/** A dialog with the code with which a member pays with points in other shops. */
 @Component({
   selector: 'external-redeem-code-dialog',
   imports: [QvBarcode, QvDialog, RetailerTextPipe],

@@ -3,7 +3,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
-/** The other shops and services that take the points. */
+/** A dialog with the other shops and services that accept the club's points. */
 @Component({
   selector: 'external-services-list-dialog',
   host: { '(click)': 'leave($event)' },
@@ -18,7 +18,7 @@ export class ExternalServicesListDialog {
   private readonly dialog = inject(OpenDialog);
   readonly markup = input.required<string>();
 
-  /** A link of this shop leads to a screen, over which the dialog wouldn't let it go. */
+  /** Closes the dialog after a click on a link, because another screen can't open while the dialog is open. */
   protected leave({ target }: Event): void {
     if ((target as Element).closest('a')) this.dialog.hide();
   }

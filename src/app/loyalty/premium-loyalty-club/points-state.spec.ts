@@ -14,7 +14,7 @@ it.each([
   expect(pointsState(points, { ...club, ...own })).toMatchObject(state);
 });
 
-it('what is spent in a month is reckoned up for a year', () => {
+it('calculates what a member earns in a month and in a year', () => {
   expect(profit(1250, { moneyToPointRatio: 3, pointsToCashbackRatio: 0.0296 })).toEqual({
     points: 416.7,
     monthly: 12.33,
@@ -27,4 +27,4 @@ it.each([
   ['2024-03-01T00:00:00', { month: 'March', year: 2024 }],
   ['2023/12/31', { month: 'December', year: 2023 }],
   ['soon', undefined],
-])('the month of %s', (Date, month) => expect(monthOf({ Date })).toEqual(month));
+])('reads the month and the year from “%s”', (Date, month) => expect(monthOf({ Date })).toEqual(month));

@@ -1,14 +1,14 @@
 import type { LoyaltyClubConfig, LoyaltyMonth } from '../types';
 
-/** What a balance is good for. */
+/** What a number of points is worth, and whether it can be redeemed. */
 export interface PointsState {
   isEligible: boolean;
   minimum: number;
-  /** In money. */
+  /** The value of the points in money. */
   worth: number;
-  /** The money to spend until the minimum is reached. */
+  /** How much money the shopper has to spend to reach the minimum. */
   missing: number;
-  /** How far it is from the minimum, in percent; 0 where there is no way left to go. */
+  /** How much of the minimum the shopper has, in percent. 0 if they have reached it, or if there is none. */
   percent: number;
 }
 
@@ -25,7 +25,10 @@ export function pointsState(points: number, club: LoyaltyClubConfig): PointsStat
   };
 }
 
-/** What spending so much a month brings. */
+/**
+ * Returns how many points a member earns if they spend this amount in a month, and what these are worth in a month and
+ * in a year.
+ */
 export function profit(spent: number, club: LoyaltyClubConfig = {}, pointsDecimals = 1) {
   const { moneyToPointRatio, pointsToCashbackRatio = 0 } = club;
   const earned = moneyToPointRatio ? spent / moneyToPointRatio : 0;
@@ -35,7 +38,7 @@ export function profit(spent: number, club: LoyaltyClubConfig = {}, pointsDecima
 
 const MONTHS = 'January February March April May June July August September October November December'.split(' ');
 
-/** The month's English name and its year: "2024-03-01T00:00:00" is March 2024 wherever the shopper is. */
+/** Returns the English name of the month, and the year. They don't depend on the device's time zone. */
 export function monthOf({ Date: date }: Pick<LoyaltyMonth, 'Date'>): { month: string; year: number } | undefined {
   const [, year, month] = /^(\d{4})\D(\d{1,2})/.exec(date) ?? [];
   const name = MONTHS[Number(month) - 1];

@@ -12,7 +12,7 @@ import { PointsAccumulationProgressBar } from './points-accumulation-progress-ba
 import { PointsToCashCalculator } from './points-to-cash-calculator/points-to-cash-calculator';
 import { PremiumPage } from './premium-page';
 
-/** The page of a club as the retailer designed it: one for members, one for everybody else. */
+/** The premium page of a club. The retailer chooses its components, for members and for others separately. */
 @Component({
   selector: 'qv-premium-loyalty-club',
   imports: [
@@ -38,7 +38,7 @@ export class PremiumLoyaltyClubCtrl {
   protected isLoading = true;
 
   constructor() {
-    // Who logs in here may be a member.
+    // A guest who logs in on this screen may be a member.
     inject(Events).on('login', () => void this.load(), inject(DestroyRef));
     void this.load();
   }

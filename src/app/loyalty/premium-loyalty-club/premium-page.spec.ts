@@ -38,6 +38,6 @@ it.each([
   const page = TestBed.inject(PremiumPage);
   await page.load(4);
   expect(page.components.map(({ content }) => content?.link)).toEqual(texts);
-  // Nobody waits for coupons that aren't on their way.
+  // There is no request for coupons, so there must be no placeholder for them either.
   expect(page.personalCoupons).toEqual([]);
 });

@@ -24,7 +24,7 @@ const { BY_NAME, BY_VALUE } = LOYALTY_PAGE_COMPONENT_TYPES;
 const { NON_LOYALTY_MEMBER } = LOYALTY_PAGE_METHODS;
 const ANIMATION_MS = 5000;
 
-/** After these the way to join may be shown once more. */
+/** The types of components after which the button to join can be repeated. */
 const REPEATING: readonly number[] = [
   BY_NAME.MARKETING_BANNER,
   BY_NAME.STORES_COMPONENT,
@@ -34,7 +34,7 @@ const REPEATING: readonly number[] = [
   BY_NAME.LOYALTY_SPECIALS_CAROUSEL,
 ];
 
-/** Who visits the designed page of a club, what it shows then, and what its parts can do. */
+/** Loads the data for a club's premium page, and contains the actions of its components. */
 @Injectable()
 export class PremiumPage {
   private readonly api = inject(Api);
@@ -52,21 +52,21 @@ export class PremiumPage {
   private readonly user = inject(User);
 
   loyaltyClubDriver?: LoyaltyDriver;
-  /** What is shown, in order; a copy, in which members find what holds for everybody. */
+  /** The visible components in their order. They are copies, because `contentOf` may replace their content. */
   components: PageComponent[] = [];
-  /** The visitor's club, or 0. */
+  /** The id of the visitor's club, or 0 if they aren't a member. */
   userType: number = NON_LOYALTY_MEMBER;
-  /** Known only by the link that led here. */
+  /** Whether the visitor isn't logged in as a member, and is only known by the token in the URL. */
   isOneTimeUser = false;
   userPoints?: number;
-  /** Nothing while they are on their way. */
+  /** Undefined while they are loading. */
   personalCoupons?: UserCoupon[];
-  /** The points have just been redeemed. */
+  /** Whether to show the animation for redeemed points. */
   showAnimation = false;
   private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
-  /** What the member gained and spent: on its way, or here. */
+  /** The points that the member has earned and redeemed. The promise is kept, so that they are loaded only once. */
   private history?: Promise<LoyaltyMonth[]>;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -98,12 +98,12 @@ export class PremiumPage {
     );
   }
 
-  /** The shopper's record; nothing for a guest. */
+  /** The shopper's account. Undefined for a guest. */
   get userData(): UserSettings | undefined {
     return this.user.settings.id ? this.user.settings : undefined;
   }
 
-  /** Of this driver; as the shopper's record says now. */
+  /** The shopper's membership in this driver's club. Always read from the current account. */
   get membership(): UserLoyaltyClub | undefined {
     const { loyaltyClubDriverId: type } = this.loyaltyClubDriver ?? {};
     return this.userData?.loyaltyClubs?.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === type);
@@ -121,28 +121,28 @@ export class PremiumPage {
     return this.config.retailer?.settings.loyaltyClubPointsName || 'points';
   }
 
-  /** Nothing until the balance is known. */
+  /** Undefined until the number of points has been loaded. */
   get points(): PointsState | undefined {
     const { userPoints, loyaltyClub } = this;
     return userPoints === undefined || !loyaltyClub ? undefined : pointsState(userPoints, loyaltyClub);
   }
 
-  /** The balance may have gone down with the redemption, which can be taken back nevertheless. */
+  /** Whether points are redeemed for the current cart. Doesn't look at `userPoints`, which may be 0 after that. */
   get isUsedPoints(): boolean {
     return !!this.loyaltyClub?.pointsToCashback && !!this.membership?.redeemedPointsAmount;
   }
 
-  /** The driver's pictures. */
+  /** URLs of the driver's pictures. */
   get banners(): NonNullable<NonNullable<LoyaltyDriver['clientConfig']>['banners']> {
     return this.loyaltyClubDriver?.clientConfig?.banners ?? {};
   }
 
-  /** The pictures of the visitor's club. */
+  /** URLs of the pictures of the visitor's club. */
   get clubBanners(): Record<string, string | undefined> {
     return this.loyaltyClub?.banners ?? {};
   }
 
-  /** How the way to join looks. */
+  /** The texts and colours of the button to join. Undefined for members. */
   get signIn(): PageContent | undefined {
     if (this.userType !== NON_LOYALTY_MEMBER) return undefined;
     return this.designOf(NON_LOYALTY_MEMBER).find(({ type }) => type === BY_NAME.SIGN_IN_COMPONENT)?.content;
@@ -170,17 +170,20 @@ export class PremiumPage {
     this.state.go(this.clubPage);
   }
 
-  /** Where others join the club, and members find their card. */
+  /** The screen on which shoppers join the club, and members see their card. */
   get clubPage(): ClubPage {
     return this.loyaltyClubDriver ? clubPageOf(this.loyaltyClubDriver) : this.loyalty.clubPage;
   }
 
-  /** Once: what another tab or device has done, or an attempt whose answer got lost, counts as done. */
+  /**
+   * Redeems all points of the member, unless they are already redeemed: in another tab, on another device, or by an
+   * attempt that got no response.
+   */
   async redeemPoints(): Promise<void> {
     await this.change(async () => {
       await this.readShopper();
       const { membership } = this;
-      // All of them, as many as there are now.
+      // Reloads the number of points, because all of them are redeemed.
       if (membership && !this.isUsedPoints) await this.readPoints(membership);
       const { userPoints } = this;
       if (!membership || !userPoints || this.readPoints.hasFailed) return;
@@ -218,7 +221,7 @@ export class PremiumPage {
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
     const { membership } = this;
-    // Without an answer, of which the shopper has been told, nobody can say that there is no history.
+    // If the history couldn't be loaded, the shopper has been told. An empty dialog would be wrong.
     const months = membership && (await this.findForDialog(() => this.readHistory(membership)));
     if (!months) return;
     const load = () =>
@@ -236,17 +239,20 @@ export class PremiumPage {
     await quietly(this.design.dialog({ load, inputs }));
   }
 
-  /** What a dialog is to show: once for several taps, and not for who has left the page meanwhile. */
+  /**
+   * Loads the data for a dialog. Returns undefined if that fails, if an earlier tap is already loading data, or if the
+   * shopper has left the screen.
+   */
   private async findForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
     if (this.isAsking) return undefined;
     this.isAsking = true;
-    // It may have been asked for before the tap.
+    // Shows the loading indicator itself, because the request may have been sent before the tap.
     const answer = await quietly(find().finally(this.loading.raise(null)));
     this.isAsking = false;
     return this.destroyRef.destroyed ? undefined : answer;
   }
 
-  /** Redeems points, or takes that back. */
+  /** Runs a request that redeems points or cancels that. */
   readonly change = task((make: () => Promise<void>) => make());
 
   private animate(): void {
@@ -266,7 +272,7 @@ export class PremiumPage {
     if (this.isUsedPoints) this.animate();
   });
 
-  /** Once, unless that failed. */
+  /** Loads the history, but only once unless that fails. */
   private readHistory({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
     return (this.history ??= this.loyalty.getLastTransactions(id).then(
       months => months ?? [],
@@ -308,7 +314,7 @@ export class PremiumPage {
       .map(component => ({ ...component, content: this.contentOf(component) }));
   }
 
-  /** Members find what is the same for everybody as it was made for those who aren't. */
+  /** Returns the content of a component. General components have the same content for members as for others. */
   private contentOf({ type, content }: PageComponent): PageContent | undefined {
     const isGeneral = this.userType !== NON_LOYALTY_MEMBER && BY_VALUE[type]?.isGeneral;
     const general = isGeneral && this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
@@ -317,7 +323,7 @@ export class PremiumPage {
   }
 }
 
-/** What a member's link is good for. */
+/** The response for the token in a member's link. */
 interface MemberAnswer {
   loyaltyCardId: string;
   points: number | string;

@@ -30,7 +30,7 @@ function start(foreignId?: string) {
   return { fixture, cancel, getUserSettings, postMessage, say };
 }
 
-it('only the club’s own page gets to know the shopper', async () => {
+it('sends the shopper’s data only to the club’s own page', async () => {
   const { postMessage, say, cancel } = start('77');
   await say('ready', 'https://elsewhere.example');
   await say({ isSuccess: true }, 'https://elsewhere.example');
@@ -39,7 +39,7 @@ it('only the club’s own page gets to know the shopper', async () => {
   expect(postMessage.mock.calls).toEqual([[data, 'https://club.example']]);
 });
 
-it('it goes once the shop knows the member', async () => {
+it('closes after the registration only when the account contains the provider’s id', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const { fixture, say, cancel, getUserSettings } = start();
   await say({ isSuccess: true });

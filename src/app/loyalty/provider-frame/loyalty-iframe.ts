@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { PartnerPage } from '../../frame/widgets/partner-page';
 import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
 
-/** The page on which the club's provider registers members. It stays until the shopper is one. */
+/** A dialog with the page on which the club's provider registers members. It closes when the shopper is a member. */
 @Component({
   selector: 'loyalty-iframe',
   imports: [PartnerPage],

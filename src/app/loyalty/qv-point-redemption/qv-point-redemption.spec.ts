@@ -13,7 +13,7 @@ import { EnLanguage } from '../../translations/languages';
 import type { HomepageCard } from '../types';
 import { QvPointRedemption } from './qv-point-redemption';
 
-/** The gaps between elements aren't text. */
+/** Removes all white space, because elements have gaps between them that aren't text. */
 const compact = (text: string) => text.replace(/\s+/g, '');
 const said = (en: string) => ({ text: { en } });
 const buttons = { loyaltyCouponsBtn: { isActive: true, ...said('coupons') } };
@@ -34,7 +34,7 @@ interface Visitor {
   clubs?: UserLoyaltyClub[];
   points?: number | string;
   coupons?: number;
-  /** The types of what is in the cart. */
+  /** The types of the lines in the cart. */
   cart?: number[];
 }
 
@@ -93,4 +93,4 @@ it.each([
   expect(await show(visitor)).toBe(compact(text));
 });
 
-it('a club that wants no card on the home screen has none', async () => expect(await show(undefined, false)).toBe(''));
+it('shows no card if the club has switched it off', async () => expect(await show(undefined, false)).toBe(''));

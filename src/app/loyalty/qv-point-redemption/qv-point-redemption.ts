@@ -21,9 +21,9 @@ import type { ByCulture, HomepageCard, LoyaltyClubConfig, LoyaltyDriver } from '
 
 const { ELIGIBLE_TO_REDEEM, NOT_ELIGIBLE_TO_REDEEM, NON_REGISTERED, HAS_ZERO_POINT } = USER_LOYALTY_TYPES;
 
-/** What is known of the visitor; nothing until all of it is. */
+/** The data about the visitor that the card needs. */
 interface Visitor {
-  /** Nothing for a guest. */
+  /** Undefined for a guest. */
   user?: UserSettings;
   club: LoyaltyClubConfig;
   driver: LoyaltyDriver;
@@ -32,13 +32,13 @@ interface Visitor {
   numberOfSpecials?: number;
 }
 
-/** The home screen's card of the club: members see their points, others are invited. */
+/** The loyalty club's card on the home screen. It shows members their points, and invites others to join. */
 @Component({
   selector: 'qv-point-redemption',
   imports: [AnchorUISref, QvIcon, UISref],
   templateUrl: './qv-point-redemption.html',
   styleUrl: './qv-point-redemption.scss',
-  // From its first moment on, before anything is drawn in it.
+  // The static class applies before Angular has first rendered the component.
   host: { class: 'loading', '[class.loading]': 'isLoading' },
 })
 export class QvPointRedemption {
@@ -53,9 +53,11 @@ export class QvPointRedemption {
   protected readonly loyalty = inject(Loyalty);
   protected readonly joining = NON_REGISTERED;
   protected visitor?: Visitor;
-  /** The card's place is kept until it is known whether there is one. */
+  /** Whether it is still unknown if there is a card. Until then, a placeholder is shown. */
   protected isLoading = true;
-  /** Of the latest reading: the shopper may log in or out during one. */
+  /**
+   * Number of the latest `load`. Results of earlier ones are ignored, because the shopper may have logged in or out.
+   */
   private turn = 0;
 
   constructor() {
@@ -64,7 +66,7 @@ export class QvPointRedemption {
     void this.load();
   }
 
-  /** As what the visitor is addressed. */
+  /** The kind of visitor for whom the card's texts are written. */
   protected get kind(): UserLoyaltyType {
     const { isMember, points, club } = this.visitor!;
     if (!isMember) return NON_REGISTERED;
@@ -72,7 +74,10 @@ export class QvPointRedemption {
     return points >= (club.minPointsNum ?? 0) ? ELIGIBLE_TO_REDEEM : NOT_ELIGIBLE_TO_REDEEM;
   }
 
-  /** Who has no points yet sees the card once there is something else to tell. */
+  /**
+   * The card's texts and colours. Undefined if there is no card. Members without points only see it if their coupons
+   * have been counted.
+   */
   protected get card(): HomepageCard | undefined {
     if (!this.visitor || (this.kind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
     if (this.kind === NON_REGISTERED && isJoining(this.cart)) return undefined;
@@ -95,7 +100,7 @@ export class QvPointRedemption {
     return this.fill(text, 'points amount', minimum);
   }
 
-  /** How far the points are from the least that can be redeemed. */
+  /** The progress bar up to the number of points that can be redeemed. Undefined if the card has none. */
   protected get progress(): { text: string; minimum: number } | undefined {
     const { points, club } = this.visitor!;
     const minimum = club.minPointsNum ?? 0;
@@ -112,7 +117,7 @@ export class QvPointRedemption {
     return text?.[language.culture] ?? text?.[retailerLanguage.culture] ?? '';
   }
 
-  /** Leads to the registration. A guest is asked to log in over it, unless it does that itself. */
+  /** Opens the registration for the club. Guests are then asked to log in, too. */
   protected readonly goToSignInMembership = task(async () => {
     const { isActive, link } = this.card?.externalRegistration ?? {};
     if (this.visitor?.user && isActive) return this.links.goToBannerHref(link);
@@ -130,7 +135,7 @@ export class QvPointRedemption {
     this.visitor = undefined;
     this.isLoading = true;
     await this.config.waitForInit();
-    // Nobody asked for the card: without an answer there is none.
+    // If the data can't be loaded, there is no card. Shows no failure, because the shopper hasn't asked for the card.
     const visitor = await quietly(this.read());
     if (turn !== this.turn) return;
     this.visitor = visitor;
@@ -143,7 +148,7 @@ export class QvPointRedemption {
     if (user && !user.id) return undefined;
     if (!user?.loyaltyClubs?.length) {
       const driver = loyalty.getRetailerClubDriver();
-      // The one with the lowest id.
+      // Takes the club with the lowest id, because numeric keys are in ascending order.
       const [club] = Object.values((driver && driver.clientConfig?.loyaltyClubs) || {});
       return driver && club ? { user, driver, club, isMember: false, points: 0 } : undefined;
     }

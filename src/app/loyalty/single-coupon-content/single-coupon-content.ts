@@ -6,13 +6,13 @@ import { specialEnd } from '../../product/special-texts';
 import { Coupons } from '../coupons';
 import type { UserCoupon } from '../types';
 
-/** The day until which a coupon and its special both hold. */
+/** Returns the last day on which both the coupon and its special are valid. */
 export const couponEnd = ({ couponEndDate, special }: Pick<UserCoupon, 'couponEndDate' | 'special'>): string => {
   const ends = [couponEndDate, special?.endDate].flatMap(end => end ?? []);
   return specialEnd({ endDate: ends.sort((a, b) => Date.parse(a) - Date.parse(b))[0] });
 };
 
-/** What a coupon's tile shows. The tile around it takes the tap. */
+/** The content of a coupon's tile. The component around it handles the taps. */
 @Component({
   selector: 'single-coupon-content',
   imports: [QvIcon, TranslatePipe],

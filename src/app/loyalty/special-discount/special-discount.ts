@@ -14,11 +14,11 @@ import { FORM } from '../../frame/widgets/checked';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 
-/** What the back end says of an employee, or why there is none. */
+/** The response with an employee's discount card, or with the reason why there is none. */
 interface EmployeeDiscountCard {
   cardId?: string | number;
   name?: string;
-  /** Percent. */
+  /** In percent. */
   discount?: number;
   clubName?: string;
   obligoRemaining?: number;
@@ -26,7 +26,7 @@ interface EmployeeDiscountCard {
   error?: string;
 }
 
-/** Where those who work for the retailer find their discount. */
+/** The screen on which the retailer's employees see their discount card. */
 @Component({
   selector: 'qv-special-discount',
   imports: [FILTERS, FORM, LoadFailed, PageTitle, PersonField],

@@ -12,10 +12,10 @@ import type { LoyaltyDriver } from '../../types';
 import { withCheckDigit } from '../check-digit';
 import type { Membership } from '../club-view';
 
-/** So many digits fit the kind of barcode that tills read from a member's card. */
+/** Card numbers that fit into a UPC barcode. Together with the check digit, it has 12 digits. */
 const SCANNED = /^\d{11}$/;
 
-/** The retailer's clubs: those that the shopper may join, and the cards of those joined. */
+/** Shows the shopper's club cards, and the clubs that they can still join. */
 @Component({
   selector: 'club-cards',
   imports: [FILTERS, NgTemplateOutlet, QvBarcode, QvIcon],
@@ -25,12 +25,12 @@ const SCANNED = /^\d{11}$/;
 export class ClubCards {
   private readonly config = inject(Config);
   readonly drivers = input.required<LoyaltyDriver[]>();
-  /** By driver type. */
+  /** The shopper's memberships, by driver type. */
   readonly memberships = input.required<Partial<Record<number, Membership>>>();
   readonly user = input.required<UserSettings>();
   readonly choose = output<LoyaltyDriver>();
 
-  /** Whose cards the shopper has. */
+  /** The clubs whose cards the shopper has. */
   protected get joined(): LoyaltyDriver[] {
     return this.drivers().filter(driver => this.membershipOf(driver)?.loyaltyCardId);
   }

@@ -5,23 +5,23 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { Check, Checked, ProblemOf } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 
-/** One of the details that a club wants to know. */
+/** A field in the form of a loyalty club. */
 export interface LoyaltyField {
-  /** Of the value in the request. */
+  /** The name of the value in the request. */
   key: string;
-  /** The label, to be translated. */
+  /** The untranslated label. */
   name: string;
-  /** Of the input; a "checkbox" is a tick box. */
+  /** The input's `type` attribute. */
   type?: string;
   required?: boolean;
   maxLength?: number;
-  /** To choose from. */
+  /** The values from which the shopper can choose. */
   options?: string[];
 }
 
 export type LoyaltyValues = Record<string, string | number | boolean | undefined>;
 
-/** What phones and browsers know to fill in. */
+/** The `autocomplete` attributes by the fields' keys, so that browsers can fill in the shopper's data. */
 const AUTOCOMPLETE: Partial<Record<string, string>> = {
   Email: 'email',
   FirstName: 'given-name',
@@ -31,7 +31,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
   Gender: 'sex',
 };
 
-/** The fields of a club, in the form around them. */
+/** The fields of a loyalty club. They become part of the form that contains this component. */
 @Component({
   selector: 'club-fields',
   imports: [Checked, FormsModule, ProblemOf, TranslatePipe, TypedAs],
@@ -97,9 +97,9 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
 })
 export class ClubFields {
   readonly fields = input.required<LoyaltyField[]>();
-  /** By key; what is typed goes in there. */
+  /** The fields' values by key. The shopper's input is written into this object. */
   readonly values = input.required<LoyaltyValues>();
-  /** In place of the names of tick boxes. */
+  /** The label of all checkboxes, instead of their names. */
   readonly checkboxLabel = input<string>();
   protected readonly autocomplete = AUTOCOMPLETE;
   protected readonly pleaseEnter = pleaseEnter;

@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import type { LoyaltyMonth, PageContent } from '../../types';
 import { monthOf } from '../points-state';
 
-/** What the member gained and spent, by month. */
+/** A dialog with the points that the member has earned and redeemed in each month. */
 @Component({
   selector: 'accumulation-redemption-dialog',
   imports: [QvDialog, QvIcon, RetailerTextPipe, TranslatePipe],
@@ -23,7 +23,7 @@ export class AccumulationRedemptionDialog implements OnInit {
   readonly content = input.required<PageContent>();
   readonly months = input.required<LoyaltyMonth[]>();
   readonly banners = input.required<Record<string, string | undefined>>();
-  /** How many points there are now. */
+  /** The text that says how many points the member has now. */
   readonly headline = input.required<string>();
   protected entries: { title: string; month: LoyaltyMonth }[] = [];
 

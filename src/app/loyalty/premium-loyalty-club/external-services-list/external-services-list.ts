@@ -6,7 +6,7 @@ import { LOYALTY_PAGE_METHODS } from '../../enums';
 import type { PageComponent } from '../../types';
 import { PremiumPage } from '../premium-page';
 
-/** Where else the points pay, and the member's code for it. */
+/** Shows which other shops and services accept the club's points, and a button for the member's payment code. */
 @Component({
   selector: 'external-services-list',
   imports: [RetailerTextPipe, TranslatePipe],

@@ -6,7 +6,10 @@ import { translate } from '../../../frame/filters/translate';
 import type { PageComponent } from '../../types';
 import { PremiumPage } from '../premium-page';
 
-/** The member's points: how many are missing, what they are worth, or that they are redeemed. */
+/**
+ * Shows how many points the member has, and what they are worth. If there are too few, shows how much is missing. If
+ * they are redeemed, says so.
+ */
 @Component({
   selector: 'points-accumulation-progress-bar',
   imports: [RetailerTextPipe],
@@ -46,7 +49,7 @@ export class PointsAccumulationProgressBar {
     return currency(this.page.points!.worth);
   }
 
-  /** What the club calls its points where money is paid with them. */
+  /** The name that the club uses for its points at the checkout. */
   protected get label(): string {
     const { language, retailerLanguage } = this.config;
     const texts = this.page.loyaltyClub?.loyaltyPages?.purchaseSummary;
@@ -54,7 +57,7 @@ export class PointsAccumulationProgressBar {
     return own?.cashbackLabel || translate('Points');
   }
 
-  /** "Hi, you have 40 points" for who is known by a link only. */
+  /** Inserts the first name, or removes its placeholder if the name is unknown, as in "Hi, you have 40 points". */
   private named(text: string): string {
     const name = this.page.userData?.firstName ?? '';
     if (name) return text.replaceAll('{Customer Name}', () => name);

@@ -5,7 +5,7 @@ import type { PageComponent } from '../../types';
 import { profit } from '../points-state';
 import { PremiumPage } from '../premium-page';
 
-/** Tells what the club brings whoever spends so much a month. */
+/** Shows how much money a member earns in a year. They choose with a slider how much they spend in a month. */
 @Component({
   selector: 'points-to-cash-calculator',
   imports: [RetailerTextPipe],
@@ -17,7 +17,7 @@ export class PointsToCashCalculator implements OnInit {
   readonly component = input.required<PageComponent>();
   protected limits = { min: 0, max: 0, step: 0 };
   protected sliderValue = 0;
-  /** The first value may lie between two steps. */
+  /** The slider's `step` attribute. It is "any" at first, because the initial value may lie between two steps. */
   protected step: number | 'any' = 'any';
 
   ngOnInit(): void {
@@ -30,7 +30,7 @@ export class PointsToCashCalculator implements OnInit {
     return this.component().content ?? {};
   }
 
-  /** Which part of the way is behind the thumb. */
+  /** The position of the slider's thumb, from 0 to 1. */
   protected get filled(): number {
     const { min, max } = this.limits;
     return (this.sliderValue - min) / (max - min);
