@@ -16,7 +16,7 @@ import { uncover } from './start/uncover';
 import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
 
-/** The frame around every screen. */
+/** The root component: the current screen, with the header, the bottom bar and the side menu. */
 @Component({
   selector: 'app-root',
   imports: [AppFooter, AppHeader, InstallApp, MainContent, NgTemplateOutlet, SideMenu, UIView, Unreachable],
@@ -29,7 +29,10 @@ export class App implements DoCheck {
   protected readonly navigation = inject(Navigation);
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
-  /** The screen is drawn first: it is what the shopper waits for. */
+  /**
+   * Whether to draw the header and the bottom bar. They wait for the first screen, because the shopper wants to see
+   * that first.
+   */
   protected readonly hasScreen = signal(false);
   private readonly globals = inject(UIRouterGlobals);
   private classes: string[] = [];
@@ -42,21 +45,21 @@ export class App implements DoCheck {
     afterNextRender(() => void this.takePlace(shown));
   }
 
-  /** Of the start page's picture of the shop, piece by piece. */
+  /** Replaces the placeholder that imitates the shop, part by part: first by the screen, then by the bars. */
   private async takePlace(shown: Promise<void>): Promise<void> {
     await this.dialogs.headStart;
     void shown.then(() => uncover('section'));
-    // The code of a screen that a link leads to is most often about to run, and its products about to be drawn.
+    // Let the first screen go ahead. Its code or its products are usually about to arrive.
     if (!this.globals.current.name) await headStart(shown);
     await painted();
     this.hasScreen.set(true);
     await painted();
-    // A screen may have no bars, so that the picture of them would show through it.
+    // Remove all of the placeholder, because its bars would show through a screen without bars.
     await shown;
     uncover();
   }
 
-  /** The page's body shows as classes what the screens say of themselves. */
+  /** Sets the classes in `root.bodyClass` on the page's body. */
   ngDoCheck(): void {
     const classes = Object.values(this.root.bodyClass).filter(name => !!name);
     if (String(classes) === String(this.classes)) return;

@@ -4,7 +4,10 @@ import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import type { StateData } from '../frame/routing/screen';
 import { FILTERS } from '../frame/filters/filters';
 
-/** A text of the retailer's above a form that asks for consent to it. */
+/**
+ * A dialog with a text of the retailer, such as the terms. It opens above a form in which the shopper has to accept the
+ * text.
+ */
 @Component({
   selector: 'text-dialog',
   imports: [FILTERS, QvDialog],

@@ -4,18 +4,24 @@ import en from './en.json';
 export type Culture = keyof typeof LANGUAGES;
 export type Table = Record<string, string>;
 
-/** One of the six languages that the shop speaks. */
+/** One of the languages in which the shop is available. */
 export interface Language {
   readonly id: LanguageId;
   readonly culture: Culture;
-  /** In its own script, for the picker. */
+  /** The name in the language itself, for the list of languages. */
   readonly name: string;
   readonly direction: 'rtl' | 'ltr';
-  /** From lower-case English text or identifier to the text to show; empty until `loadTexts` has fetched it. */
+  /**
+   * The texts to show. The keys are English texts or identifiers, in lower case. Incomplete until `loadTexts` has
+   * loaded the language.
+   */
   translations: Table;
-  /** Texts that differ for shops of a retailer in that country. */
+  /** Texts that differ if the retailer is in a certain country. */
   countriesTranslations?: Record<string, Table>;
-  /** Forms of texts that stand with a number, by its kind in that language; without one the text itself is shown. */
+  /**
+   * The forms of texts that contain a number, by plural category, such as "one" or "few". If a form is missing, the
+   * text itself is shown.
+   */
   plurals?: Record<string, Partial<Record<Intl.LDMLPluralRule, string>>>;
 }
 
@@ -34,7 +40,7 @@ export const RuLanguage = language('ru', 'Русский');
 export const FrLanguage = language('fr', 'Français');
 export const ArLanguage = language('ar', 'العربية', 'rtl');
 
-/** All six, in the order of the picker. */
+/** All languages, in the order in which the shopper sees them. */
 export const languages: readonly Language[] = [EnLanguage, EsLanguage, HeLanguage, RuLanguage, FrLanguage, ArLanguage];
 
 type Texts = Pick<Language, 'translations' | 'countriesTranslations' | 'plurals'>;
@@ -48,8 +54,8 @@ const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
 };
 
 /**
- * Fetches a language's texts; to be awaited before it is first shown. Those English ones that the frame and the home
- * screen show are always there; the others come with the first other screen or dialog.
+ * Loads the texts of a language. Await this before the language is shown. The English texts of the home screen and the
+ * bars are always there, and the others are loaded with the first other screen or dialog.
  */
 export async function loadTexts(language: Language): Promise<void> {
   const load = texts[language.culture];

@@ -2,7 +2,10 @@ import { EnLanguage, languages, loadTexts } from './languages';
 
 const slots = (text: string) => (text.match(/\{\{.*?\}\}|\{[^{}]*\}|XXX-XXXXXX|<[^<>]+>/gi) ?? []).sort();
 
-/** Texts that say a number in words, name no club or break their line on their own. */
+/**
+ * Texts that may lack a placeholder or a tag in some languages, because they write the number as a word, don't name the
+ * club, or have no line break.
+ */
 const FREE = [
   'add_unit_cart_coupon',
   'buy_unit_total',
@@ -13,28 +16,28 @@ const FREE = [
 beforeAll(() => Promise.all(languages.map(loadTexts)));
 
 it.each(languages)(
-  'every text in $name can be found and keeps the slots and the markup of the English one',
+  'the texts in $name have keys in lower case, and the same placeholders and tags as in English',
   language => {
     expect(Object.keys(language.translations).length).toBeGreaterThan(400);
     for (const [key, text] of Object.entries(language.translations)) {
       expect(key).toBe(key.toLowerCase());
-      // The words of this one are looked for in the retailer's own text, not filled.
+      // The translation of this key is itself a placeholder, which retailers use in their own texts.
       if (language === EnLanguage || key === 'searchtext_storename_placeholder' || FREE.includes(key)) continue;
-      // The cart has the retailer's name in English only.
+      // Only the English texts contain the placeholder {cart}.
       const english = slots(EnLanguage.translations[key] ?? key).filter(slot => !/^\{cart\}$/i.test(slot));
       expect(slots(text.toLowerCase()), key).toEqual(english.map(slot => slot.toLowerCase()).sort());
     }
   },
 );
 
-it('no language lacks a text that another one has', () => {
+it('all languages have the same texts', () => {
   const [, first, ...others] = languages;
   const texts = Object.keys(first.translations).sort();
   for (const { translations } of others) expect(Object.keys(translations).sort()).toEqual(texts);
   expect(Object.keys(EnLanguage.translations).filter(key => !(key in first.translations))).toEqual([]);
 });
 
-it('every language writes a slot in the same letters', () => {
+it('the placeholders are spelled the same in all languages, in upper or lower case', () => {
   const [, first, ...others] = languages;
   for (const [key, text] of Object.entries(first.translations)) {
     if (key === 'searchtext_storename_placeholder' || FREE.includes(key)) continue;
@@ -42,7 +45,7 @@ it('every language writes a slot in the same letters', () => {
   }
 });
 
-it('the forms for numbers keep the slots of their text, and are those that their language has', () => {
+it('plural forms exist in their language, and have the same placeholders as their text', () => {
   for (const { culture, plurals = {}, translations } of languages) {
     const { pluralCategories } = new Intl.PluralRules(culture).resolvedOptions();
     for (const [key, forms] of Object.entries(plurals)) {

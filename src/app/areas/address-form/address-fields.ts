@@ -14,7 +14,7 @@ interface Option {
   name: string;
 }
 
-/** Draws the fields of the `AddressForm` around it, inside a form. */
+/** Renders the fields of the `AddressForm` that a parent component provides. Must be inside a form. */
 @Component({
   selector: 'address-fields',
   imports: [FormsModule, IconButton, QvAutocomplete, QvAutocompleteAddressAndMap, QvAutocompleteInput, TranslatePipe],
@@ -27,9 +27,9 @@ export class AddressFields {
   protected readonly form = inject(AddressForm);
   protected readonly FIELDS = FIELDS;
   protected readonly nameOf = ({ name }: Option) => name;
-  /** Those that the shopper has been in. */
+  /** The fields that the shopper has left at least once. Their problems are shown. */
   private readonly seen = new Set<FieldKey>();
-  /** Says that the list has reported what was tapped. */
+  /** Ends the waiting that `tapped` has begun. Called when the list reports the tapped suggestion. */
   private report?: () => void;
 
   constructor() {
@@ -44,7 +44,7 @@ export class AddressFields {
     return this.form.showErrors || this.seen.has(key) ? this.form.problem(key) : '';
   }
 
-  /** The entrances to choose from, with the stored one, which may be in another language. */
+  /** The entrances to choose from. Includes the stored one, because it may be in another language. */
   protected get entries(): string[] {
     const { entry } = this.form.address;
     const entries = HOUSE_ENTRIES.slice(1).map(each => translate(each));
@@ -59,7 +59,7 @@ export class AddressFields {
     return entrance + translate('Apartment, suite, building, floor, etc.');
   }
 
-  /** What proposes values for a field, if anything does. */
+  /** Returns the function that suggests values for the field, or undefined if it has no suggestions. */
   protected optionsOf(key: FieldKey): (() => Promise<Option[]>) | undefined {
     const { form } = this;
     const { isAddressVerificationEnabled, isUseGMapDeliveryMethod, isZipCodeLookup } = form.rules!;
@@ -77,7 +77,7 @@ export class AddressFields {
     return isRetailersForm ? isGoogleMapDropPinAllow : this.form.streetIsRequire;
   }
 
-  /** A field that a pin has filled in and closed. */
+  /** Whether the field has a button that enables it again after a pin on the map has filled it in. */
   protected isEditable(key: FieldKey): boolean {
     const { isShowEditAddress } = this.form.address;
     return this.isPinned(key) || (key === 'address' && !this.form.rules!.isRetailersForm && !!isShowEditAddress);
@@ -95,7 +95,7 @@ export class AddressFields {
     if (known === 'text1' || known === 'city' || known === 'zipCode') this.form.place.onChange(known);
   }
 
-  /** What is pasted may have blanks around it, and an American zip code a second part. */
+  /** Trims the zip code. In the USA, also cuts off the second part, as in "12345-6789". */
   protected clean(key: FieldKey): void {
     const { address, rules } = this.form;
     if (key === 'zipCode') address.zipCode = address.zipCode?.trim().slice(0, rules!.zipCodeLimitLength);
@@ -112,11 +112,14 @@ export class AddressFields {
     if (key === 'street') void form.findStreet();
   }
 
-  /** A proposal was tapped: its name is in the field, what else it says follows when the list reports it. */
+  /**
+   * Writes the text of the tapped suggestion into the field. Then `settled()` waits until `chosen` has filled in the
+   * other fields.
+   */
   protected tapped(key: FieldKey, name: string): void {
     const { address, place } = this.form;
     address[FIELDS[key].property] = name;
-    // A second tap takes the place of the first.
+    // Don't wait for the first suggestion any more if the shopper taps a second one.
     this.report?.();
     place.expect(new Promise<void>(resolve => (this.report = resolve)));
   }

@@ -15,7 +15,7 @@ interface Setup extends AddressSetup {
   isAccount?: boolean;
 }
 
-/** A form as it stands once it has loaded. */
+/** Creates a form, and loads the address into it. */
 async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
   const { providers, request, design } = findAddresses(setup);
   TestBed.configureTestingModule({ providers: [AddressForm, AddressPlace, ...providers] });
@@ -27,63 +27,63 @@ async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
 const lookup = { autocompleteAddressField: true, activeZipProvider: { name: 'Get Address' } };
 
 it.each<[string, Setup, string]>([
-  ['a city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
+  ['areas found by city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
   [
-    'a city, with floors and a zip code provider',
+    'areas found by city, with floors and a zip code lookup',
     { retailer: { deliveryAreaMethod: CITY, enableFloorApartment: true }, settings: lookup },
     'zipLookup city street houseNumber entrance floor apartment comments',
   ],
-  ['a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
+  ['areas found on a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
   [
-    'a map and the zip code provider, although the retailer has a form',
+    'areas found on a map, with a zip code lookup, even if the retailer has its own form',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isEnabled: true },
     'zipLookup city address comments',
   ],
-  ["the retailer's form", { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
+  ['a retailer’s own form', { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
   [
-    "the retailer's form, by zip code",
+    'a retailer’s own form that starts with the zip code',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, mode: FILTER_ADDRESS_MODE.ZIP_CODE },
     'zipCode address city',
   ],
   [
-    'an account with a zip code provider',
+    'the account, at a retailer with a zip code lookup',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isAccount: true },
     'zipLookup country city address comments',
   ],
-])('an address found by %s has its fields', async (_, setup, fields) => {
+])('shows the right fields for %s', async (_, setup, fields) => {
   expect((await open(setup)).form.fields.join(' ')).toBe(fields);
 });
 
 it.each<[string, Setup, FieldKey | undefined]>([
-  ['an empty city', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
-  ['an empty address line before the city', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
+  ['the city is empty', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
+  ['the address line and the city are empty', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
   [
-    'no address line where the place is known',
+    'the address line is empty, but the coordinates are known',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, address: { city: 'Haifa', lat: 1, lng: 1 } },
     undefined,
   ],
   [
-    'no street where the city is enough',
+    'the street is empty in a city with a single zip code',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Haifa' } },
     undefined,
   ],
   [
-    'no street in a city of many zip codes',
+    'the street is empty in a city with several zip codes',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat' } },
     'street',
   ],
   [
-    'house number 0',
+    'the house number is 0',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'herzl', houseNumber: 0 } },
     'houseNumber',
   ],
   [
-    'a street that the city lacks',
+    'the city has no such street',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'Jaffa', houseNumber: 1 } },
     'street',
   ],
   [
-    'such a street in an account',
+    'the city has no such street, in the account',
     {
       retailer: { deliveryAreaMethod: CITY },
       isAccount: true,
@@ -92,19 +92,19 @@ it.each<[string, Setup, FieldKey | undefined]>([
     'street',
   ],
   [
-    'an empty field that the retailer wants',
+    'a field is empty that the retailer’s own form requires',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
-])('%s: the first problem is told', async (_, setup, problem) => {
+])('if $0, the first invalid field is $2', async (_, setup, problem) => {
   expect(await (await open(setup)).form.findProblem()).toBe(problem);
 });
 
 it.each([
-  ['several addresses', true, async () => ({ results: [{ street: 'Herzl' }] })],
-  ['none', false, async () => ({ results: [] })],
-  ['none because the provider fails', false, () => Promise.reject({ statusCode: 502 })],
-])('a zip code with %s: whoever takes none of them finds the fields closed: %s', async (_, isClosed, answer) => {
+  ['several results', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['no result', false, async () => ({ results: [] })],
+  ['no result, because the request fails', false, () => Promise.reject({ statusCode: 502 })],
+])('a zip code lookup with %s and no choice leaves the fields disabled: %s', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -113,7 +113,7 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
-it('an address chosen by its zip code keeps its street and house number', async () => {
+it('an address chosen from a zip code lookup keeps its street and house number', async () => {
   const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
   const { form, address, design } = await open({ retailer, settings: lookup, address: { ...home }, stored: home });
@@ -126,9 +126,9 @@ it('an address chosen by its zip code keeps its street and house number', async 
 });
 
 it.each([
-  ['the stored house', 5, { zipCode: '331', floor: 2, apartment: '5' }],
-  ['another one', 7, { zipCode: '', floor: null, apartment: '' }],
-])('a zip code, floor and apartment that nobody sees stay only with %s', async (_, houseNumber, hidden) => {
+  ['kept if the house is the stored one', 5, { zipCode: '331', floor: 2, apartment: '5' }],
+  ['cleared if the house is another one', 7, { zipCode: '', floor: null, apartment: '' }],
+])('a zip code, floor and apartment that the form doesn’t show are %s', async (_, houseNumber, hidden) => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
@@ -136,7 +136,7 @@ it.each([
   expect(address).toMatchObject(hidden);
 });
 
-it('in the account the stored zip code goes with its city, and comes back with it; a typed one stays', async () => {
+it('in the account, a new city clears the stored zip code, but not a typed one', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
   const setup = { retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored, isAccount: true };
   const { place, address } = await open(setup);
@@ -151,27 +151,27 @@ it('in the account the stored zip code goes with its city, and comes back with i
   expect(await zipCodeIn('Haifa')).toBe('332');
 });
 
-it('a stored city that the list lost is taken away', async () => {
+it('removes a stored city that is no longer in the back end’s list', async () => {
   const retailer = { deliveryAreaMethod: CITY };
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();
 });
 
 it.each([
-  ['the city that was chosen in another language', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
-  ['nothing that was typed since', 'חי', { street: 'הרצל' }],
-])('the list’s new names are given to %s', async (_, city, named) => {
+  ['renames a city that was chosen in another language, and its street', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
+  ['doesn’t rename a street if its city was changed after the choice', 'חי', { street: 'הרצל' }],
+])('when the back end’s list has new names, %s', async (_, city, named) => {
   const address = { city, street: 'הרצל', listedCity: { id: 1, name: 'חיפה' } };
   await open({ retailer: { deliveryAreaMethod: CITY }, address });
   expect({ city: address.city, street: address.street }).toEqual(named);
 });
 
-it('the address line says what the fields say, also when the stored street is typed anew', async () => {
+it('the address line always matches the fields for street and house number', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };
   const { form } = await open({ retailer: { deliveryAreaMethod: CITY, countryIso: 'IL' }, address, stored });
   const lineAfter = async (street: string, houseNumber: number) => {
     address.street = street.slice(0, 2);
-    // The field is left before the proposed street is chosen.
+    // If the shopper taps a suggested street, the form first looks up the typed text.
     await form.findStreet();
     Object.assign(address, { street, houseNumber });
     await form.findProblem();
@@ -179,21 +179,21 @@ it('the address line says what the fields say, also when the stored street is ty
   };
   expect(await lineAfter('Herzl', 7)).toBe('Herzl 7');
   expect(await lineAfter('Herzl', 5)).toBe('Herzl 5');
-  // Nobody has looked it up.
+  // Without a country, the form uses the retailer's.
   delete address.countryCode;
   expect(await lineAfter('Herzl', 9)).toBe('Herzl 9');
-  // A town without streets.
+  // Haifa is a town with a single zip code here, so it needs no street.
   Object.assign(address, { city: 'Haifa' });
   await form.findCity();
   await form.findProblem();
   expect(address).toMatchObject({ street: '', houseNumber: '', text1: '' });
 });
 
-describe('where the maps service checks addresses', () => {
+describe('if the maps service checks addresses', () => {
   const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
   const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };
 
-  it('another address loses the place of the stored one, which comes back with its text', async () => {
+  it('a changed address loses its coordinates, and gets them back if the stored text is typed again', async () => {
     const { place, address } = await open({ ...map, address: { ...home }, stored: home });
     address.text1 = 'Herzl 7';
     await place.onAddressBlur();
@@ -203,10 +203,10 @@ describe('where the maps service checks addresses', () => {
     expect(address).toMatchObject({ externalPlaceId: 'home', lat: 1, lng: 2 });
   });
 
-  it('another line isn’t sent with the street and number of the one before', async () => {
+  it('changing the address line clears the street and house number of the previous address', async () => {
     const stored = { city: 'Haifa', text1: 'Herzl 5', street: 'Herzl', houseNumber: '5' };
     const { place, address } = await open({ ...map, address: { ...stored }, stored });
-    // As a browser fills it in: no field is left.
+    // If the browser fills in the fields, there is no blur event.
     Object.assign(address, { city: 'Eilat', text1: 'Jaffa 7' });
     place.settle();
     expect(address).toMatchObject({ street: '', houseNumber: '' });
@@ -221,7 +221,7 @@ describe('where the maps service checks addresses', () => {
     expect(address).toMatchObject({ text1: 'Herzl 5', street: '', houseNumber: '' });
   });
 
-  it('a chosen address brings its city, zip code and place', async () => {
+  it('choosing a suggested address fills in its city, zip code and coordinates', async () => {
     const { place, address } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();
     await place.onAddressChosen(option);
@@ -230,7 +230,7 @@ describe('where the maps service checks addresses', () => {
     expect(await place.getAddressAutoCompleteOptions()).toEqual([]);
   });
 
-  it('what is typed after a choice outlives the late answer about it', async () => {
+  it('a late response with details of a chosen address doesn’t replace what was typed since', async () => {
     const { place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();
     let answer!: (value: unknown) => void;
@@ -242,7 +242,7 @@ describe('where the maps service checks addresses', () => {
     expect(address.text1).toBe('Herzl 51');
   });
 
-  it('an answer to an older question replaces no newer one', async () => {
+  it('a late response to an older request doesn’t replace newer suggestions', async () => {
     const { place, address, request } = await open({ ...map, address: { city: 'ha' } });
     let answer!: (value: unknown) => void;
     request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
@@ -259,14 +259,14 @@ describe('where the maps service checks addresses', () => {
     [{ city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
     [{ city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
     [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
-  ])('%o is checked before it is taken, however fast it was typed', async (address, unknown) => {
+  ])('looks up %o before it is saved, and reports the unknown field: %s', async (address, unknown) => {
     const { form, design } = await open({ ...map, address });
     expect(await form.findUnknown()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
 
-  it('an address that can’t be checked stays as it was typed', async () => {
+  it('if the check fails, the address stays as it was typed', async () => {
     const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
     request.mockRejectedValue({ statusCode: 502 });
     await expect(form.findUnknown()).rejects.toMatchObject({ statusCode: 502 });
@@ -274,7 +274,7 @@ describe('where the maps service checks addresses', () => {
     expect(design.alert).not.toHaveBeenCalled();
   });
 
-  it('a chosen address is taken without what never comes', async () => {
+  it('accepts a chosen address even if the request for its details gets no response', async () => {
     const { form, place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();
     request.mockReturnValueOnce(new Promise(() => undefined));
@@ -287,7 +287,7 @@ describe('where the maps service checks addresses', () => {
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
   });
 
-  it("another city empties the rest of the retailer's form; a chosen address keeps the typed city", async () => {
+  it('in a form that starts with the city, a new city clears the address, and a chosen address keeps the typed city', async () => {
     const address: FormAddress = { ...home };
     const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });
     address.city = 'Eilat';
@@ -300,7 +300,7 @@ describe('where the maps service checks addresses', () => {
     expect(address).toMatchObject({ city: 'Eilat', zipCode: '3312105' });
   });
 
-  it('a pin without a house number asks for it and the street, until the shopper would rather type', async () => {
+  it('for a pin without a house number, shows fields for street and number until the pin is removed', async () => {
     const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: true };
     const { form, place, address } = await open({ ...map, settings, isEnabled: true });
     const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
@@ -310,7 +310,7 @@ describe('where the maps service checks addresses', () => {
     expect(await form.findUnknown()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.findProblem()).toBeUndefined();
-    // Also for who comes back to the checkout, where nobody remembers the pin.
+    // The checkout stores the address line, but not the pin.
     expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();
     expect(form.fields).toEqual(['city', 'address', 'zipCode']);
@@ -327,7 +327,7 @@ it.each([
   ['5', false],
 ])('"%s" has a house number: %s', (text, has) => expect(hasHouseNumber(text)).toBe(has));
 
-it('a missing house number is asked for once', async () => {
+it('asks for a missing house number only once', async () => {
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS, deliveryAreaPrecision: 1 } as const;
   const { form, design } = await open({ retailer, address: { text1: 'Herzl', city: 'Haifa' } });
   expect(await form.askForHouseNumber()).toBe(true);

@@ -21,17 +21,20 @@ import type { FormAddress } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** An address form has another city, with other streets. Nothing listens to it so far. */
+    /** Emitted when an address form has found the typed city. The list of suggested streets is then loaded again. */
     'checkout.city.change': void;
   }
 }
 
-/** The fields that the maps service checks. */
+/** The fields whose values are checked with the maps service. */
 const KNOWN: Partial<Record<FieldKey, KnownField>> = { city: 'city', address: 'text1', zipCode: 'zipCode' };
 
 const OF_HOUSE = ['zipCode', 'entry', 'floor', 'apartment', 'buildingCode'] as const;
 
-/** The app's own words for a value that the maps service doesn't know, where the map can help. */
+/**
+ * The default messages for a value that the maps service doesn't know, if the shopper can mark the address on the map
+ * instead.
+ */
 const NOT_FOUND: Record<KnownField, string> = {
   city: 'Sorry, Your city was not found. Please select an address from auto-complete suggestions or pin your address using the google maps option.',
   text1:
@@ -41,8 +44,8 @@ const NOT_FOUND: Record<KnownField, string> = {
 };
 
 /**
- * One address being edited, in the checkout or in the account: which fields the retailer asks for, in which order, and
- * what is wrong with them. `AddressFields` draws it.
+ * An address that is being edited in the checkout or in the account. Knows which fields the retailer requires, their
+ * order and their problems. `AddressFields` renders it.
  */
 @Injectable()
 export class AddressForm {
@@ -53,23 +56,23 @@ export class AddressForm {
   private readonly service = inject(AddressService);
   readonly place = inject(AddressPlace);
 
-  /** Absent until it is known what the retailer asks for. */
+  /** Undefined until the retailer's settings for addresses are loaded. */
   rules?: AddressRules;
   isAccount = false;
-  /** A street and house number, or an address line, have to be given. */
+  /** Whether the shopper must enter a street and house number, or an address line. */
   streetIsRequire = false;
-  /** Fields that wait for an address to be chosen by its zip code are open. */
+  /** Whether to enable the fields that the shopper can't edit before they have looked up an address by its zip code. */
   hasAddressDetails = false;
-  /** The problems of all fields show, also of those that the shopper hasn't left yet. */
+  /** Whether to show the problems of all fields, even of those that the shopper hasn't left yet. */
   showErrors = false;
-  /** What isn't in the list that it has to be chosen from. */
+  /** Whether the typed value isn't in the list from which it has to be chosen. */
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
-  /** The street that was there when its town was found. */
+  /** The street in the address when `findCity` last found the city. */
   private streetOfTown?: string;
-  /** The address line may hold a street that was taken out of its field since. */
+  /** Whether the street has ever been filled in. If it is empty now, the address line may still contain it. */
   private hadStreet = false;
-  /** The address as the form began with it, by the names that the back end has for it now. */
+  /** The address before the shopper changed it, but with the current names from the back end's lists. */
   private begun: FormAddress = {};
 
   get address(): FormAddress {
@@ -77,8 +80,8 @@ export class AddressForm {
   }
 
   /**
-   * Begins with that address, which the form writes to. `stored` is the one that the back end keeps, `begun` what the address
-   * was before the shopper changed it.
+   * Starts to edit `address`. The form writes into this object. `stored` is the address in the shopper's account, and
+   * `begun` is the address before any changes, if `address` already contains some.
    */
   async load(
     address: FormAddress,
@@ -89,18 +92,18 @@ export class AddressForm {
     this.begun = begun ?? { ...address };
     this.isAccount = isAccount;
     this.showErrors = false;
-    // The account begins anew after each saving, and asks once a visit.
+    // The account calls this method after each save, but should ask only once.
     if (!isAccount) this.isHouseNumberAsked = false;
     this.hadStreet = !!address.street?.trim();
     const [{ isEnabled }, retailer] = await Promise.all([
-      // Who shows the form says so in its place.
+      // The screen that contains the form shows the failure itself.
       this.service.isEnabledAddressSetting({ hideError: true }),
       this.retailer.getRetailerSettings(),
     ]);
     let form = formSettingsOf(retailer);
     let rules = addressRules(retailer, isEnabled, form);
     if (rules.isRetailersForm) {
-      // Nobody asks for a country any more where the retailer has a form of its own.
+      // A retailer's own form has no field for the country.
       delete retailer.settings.enableDefaultCountry;
       form ??= await this.service.getAddressFormSettings();
       rules = addressRules(retailer, isEnabled, form);
@@ -112,17 +115,19 @@ export class AddressForm {
     await Promise.all([this.findCity(true), place.checkZipCode()]);
   }
 
-  /** By the shopper, who may begin with it while the form is still looking its city up. */
+  /**
+   * Whether the shopper has changed the address. Names that the form has updated from the back end's lists don't count.
+   */
   get isChanged(): boolean {
     return !isSameAddress(this.address, this.begun);
   }
 
-  /** What the shopper has changed, on top of the address that the back end keeps by now. */
+  /** Returns the latest address in the shopper's account, `now`, with the changes that were made in this form. */
   onTopOf(now?: FormAddress): FormAddress {
     return changedOnTop(this.address, this.begun, now);
   }
 
-  /** The fields that there are, in their order. */
+  /** The visible fields, in their order on the screen. */
   get fields(): FieldKey[] {
     const { rules } = this;
     if (!rules) return [];
@@ -130,7 +135,10 @@ export class AddressForm {
     return ORDERS[order].filter(key => this.isShown(key, rules));
   }
 
-  /** A pin without house number or street: these two fields stand for the address line. */
+  /**
+   * Whether fields for the street and the house number replace the address line, because a pin on the map has no
+   * complete address.
+   */
   get isShowStreetAndHouseNumberFields(): boolean {
     const { isDropPinAddress, isDropPinAddressNotDetected } = this.place;
     return !!this.rules?.isGoogleMapDropPinValidateHouseNumAndStreet && isDropPinAddress && isDropPinAddressNotDetected;
@@ -157,13 +165,16 @@ export class AddressForm {
     return key === 'city' || (key === 'country' && !!rules?.enableDefaultCountry);
   }
 
-  /** What is wrong with a field, in words; nothing when it is right. */
+  /** Returns an error message for the field, or an empty string if it is valid. */
   problem(key: FieldKey): string {
     const known = KNOWN[key];
     return this.wrongValue(key) || (known && this.place.formErrorCtrl[known] ? this.notFound(known) : '');
   }
 
-  /** The first field that keeps the address from being taken. */
+  /**
+   * Returns the first invalid field, if there is one. Call this before saving the address: it waits for pending
+   * lookups, and updates the parts of the address that depend on others.
+   */
   async findProblem(): Promise<FieldKey | undefined> {
     await this.place.settled();
     this.place.settle();
@@ -172,26 +183,32 @@ export class AddressForm {
     await this.findCountry();
     this.followAddress();
     const { fields } = this;
-    // An address that is chosen first brings its city along.
+    // Report the address line first, because choosing a suggested address also fills in the city.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
     const problem = order.find(key => fields.includes(key) && this.wrongValue(key));
     if (!problem && this.isShowStreetAndHouseNumberFields) this.joinLine();
     return problem;
   }
 
-  /** What was given in place of the address line makes it. */
+  /** Builds the address line from the fields that replace it. */
   private joinLine(): void {
     const { address } = this;
     const { houseNumber, street, city } = address;
     address.text1 = constructAdrsText1(this.countryCode, String(houseNumber), street!, city ?? '').value;
   }
 
-  /** Tells in which order an address is written; one that has never been looked up is in the retailer's country. */
+  /**
+   * The country determines the order of street and house number. An address that was never looked up has no country, so
+   * the retailer's is used.
+   */
   private get countryCode(): string {
     return this.address.countryCode || this.config.retailer?.countryIso || '';
   }
 
-  /** Says which value the maps service doesn't know, after emptying it, or that it can't be asked. Answers its field. */
+  /**
+   * Checks the address with the maps service. If a value is unknown, clears it, shows an alert and returns its field.
+   * If the check fails, shows the failure and rejects.
+   */
   async findUnknown(): Promise<FieldKey | undefined> {
     this.place.settle();
     const unknown = await this.place.findUnknown().catch((failure: unknown) => {
@@ -204,14 +221,14 @@ export class AddressForm {
   }
 
   /**
-   * Asks once for a house number that the address line lacks. Answers true when the shopper wants to add it, false when
-   * the question was waved away, nothing when there was no need.
+   * Asks for a missing house number, but only once. Returns true if the shopper taps "OK" to add it, false if they
+   * close the dialog, and undefined if there was no need to ask.
    */
   async askForHouseNumber(): Promise<boolean | undefined> {
     const { text1 } = this.address;
     const isDue = this.isAccount ? !this.place.hasPlace : this.rules?.needsHouseNumber;
     if (this.isHouseNumberAsked || !isDue || !text1 || hasHouseNumber(text1)) return undefined;
-    // There is a field for the number alone.
+    // Without an address line, the form has a separate field for the house number.
     if (!this.fields.includes('address')) return undefined;
     this.isHouseNumberAsked = true;
     return this.design.confirm({
@@ -222,7 +239,7 @@ export class AddressForm {
     });
   }
 
-  /** A field that can't be written to now. */
+  /** Whether the shopper can't edit the field at the moment. */
   isDisabled(key: FieldKey): boolean {
     const { address, hasAddressDetails, place, rules } = this;
     if (!rules) return true;
@@ -237,7 +254,7 @@ export class AddressForm {
     return isLocked || (!hasAddressDetails && !address[FIELDS[key].property]);
   }
 
-  /** The city or the zip code that narrows the addresses proposed is yet to come. */
+  /** Whether the shopper has yet to enter the city or zip code that limits the suggested addresses. */
   get isWaitingForFilter(): boolean {
     const { isAddressVerificationEnabled, isAddressFilteringCityMode, isAddressFilteringZipCodeMode } = this.rules!;
     const { city, zipCode } = this.address;
@@ -247,7 +264,7 @@ export class AddressForm {
     );
   }
 
-  /** Cities of the back end's own list. */
+  /** Returns cities from the back end's own list that match the typed text. */
   readonly getInternalCities = async (): Promise<InternalCity[]> => {
     const term = this.address.city?.trim();
     return term ? (await this.service.getInternalCities(term)).cities : [];
@@ -267,8 +284,8 @@ export class AddressForm {
   };
 
   /**
-   * Looks the city up in the back end's own list, which also tells whether it needs a street. A stored city that isn't
-   * there any more is taken away at the start.
+   * Looks up the city in the back end's own list, which also tells whether the address needs a street. With `isStart`,
+   * removes a stored city that is no longer in the list.
    */
   async findCity(isStart = false): Promise<void> {
     const { address, rules, unlisted } = this;
@@ -281,11 +298,11 @@ export class AddressForm {
       delete this.begun.city;
       unlisted.city = false;
     }
-    // Nor are there streets to choose from then.
+    // Without a known city, there are no streets to choose from.
     if (unlisted.city && this.isAccount) this.streetIsRequire = false;
     if (!known) return;
     const isLeft = !!address.listedCity && address.listedCity.id !== known.id;
-    // A town without streets has none of the last one's.
+    // A town with a single zip code needs no street, so remove the street of the previous city.
     const isStale = isLeft && known.type === CITY_TYPES.ONE_ZIP_CODE && address.street === this.streetOfTown;
     if (isStale) Object.assign(address, { street: '', houseNumber: '' });
     this.streetOfTown = address.street;
@@ -296,7 +313,10 @@ export class AddressForm {
     if (!isSame(known.name, city!)) await this.renameStreet();
   }
 
-  /** The lists are in another language than the address: a street has no more than its former name to be found by. */
+  /**
+   * Called when the city has got another name, because the language has changed. If exactly one street matches the old
+   * name of the street, uses the new name.
+   */
   private async renameStreet(): Promise<void> {
     const { address } = this;
     const { street } = address;
@@ -307,7 +327,7 @@ export class AddressForm {
 
   async findStreet(): Promise<void> {
     const { address, rules, unlisted } = this;
-    // Streets are known only by their city.
+    // The back end lists streets only for a known city.
     const isListed = !!rules && !rules.isUseGMapDeliveryMethod && !!address.city?.trim() && !unlisted.city;
     await this.findListed('street', isListed, this.getStreets);
   }
@@ -317,8 +337,8 @@ export class AddressForm {
   }
 
   /**
-   * Writes a value as its list has it, which may have another name for `isChosen` by now. Nothing is known of it when there
-   * is no list, or that can't be had.
+   * Looks up a typed value in a list, and spells it like there. If the list has another name for it now, `isChosen`
+   * finds it. Returns undefined if the value isn't in the list, or if there is no list or it can't be loaded.
    */
   private async findListed<T extends { name: string }>(
     field: 'city' | 'street' | 'country',
@@ -330,7 +350,7 @@ export class AddressForm {
     const typed = address[field];
     unlisted[field] = false;
     const options = isListed && typed?.trim() ? await quietly(getOptions()) : undefined;
-    // The shopper may have gone on typing, or the form be at another address.
+    // In the meantime, the shopper may have changed the value, or the form may have loaded another address.
     if (!options || address !== this.address || address[field] !== typed) return undefined;
     const known = options.find(({ name }) => isSame(name, typed!)) ?? options.find(isChosen);
     if (known) this.rename(field, known.name);
@@ -352,12 +372,16 @@ export class AddressForm {
     return parts.every(part => String(address[part] ?? '') === String(storedAddress?.[part] ?? ''));
   }
 
-  /** What this form doesn't show of a house, such as its zip code, is that of the stored address, not of another one. */
+  /**
+   * Updates the parts of the address that this form doesn't show, such as the zip code. They are restored if the house
+   * is the one in the shopper's account, and otherwise cleared.
+   */
   private followAddress(): void {
     const { address, isStoredHouse, place, rules } = this;
     const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
-    // Where there are fields for street and house number, the address line says the same, also that there is no street.
+    // If the form has fields for street and house number, the address line must match them, even if the street is
+    // empty.
     this.hadStreet ||= !!street?.trim();
     if (!isByMap && address.text1 && (street?.trim() || (this.hadStreet && !rules?.isZipCodeLookup))) {
       const number = String(houseNumber ?? '');
@@ -367,14 +391,17 @@ export class AddressForm {
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
       const stored = place.storedAddress?.[part];
-      // One that the maps service knows has brought its own zip code.
+      // If the maps service knows the address, it has filled in the right zip code.
       if (!stored || shown.includes(part) || (part === 'zipCode' && isByMap && place.hasPlace)) continue;
       if (isStoredHouse) Object.assign(address, { [part]: stored });
       else if (address[part] === stored) Object.assign(address, { [part]: part === 'floor' ? null : '' });
     }
   }
 
-  /** Offers the addresses of the typed zip code. When none can be had, the shopper types the whole address. */
+  /**
+   * Lets the shopper choose from the addresses of the typed zip code. If there are none, enables the fields, so that
+   * the shopper can type the address.
+   */
   async openAutocompleteAddress(targetEvent: Event): Promise<void> {
     const addresses = this.service.getAddressByZipCode(this.address.zipCode!.trim());
     const isAny = addresses.then(
@@ -393,7 +420,7 @@ export class AddressForm {
     this.hasAddressDetails = true;
   }
 
-  /** Says why a field that was tapped can't be written to. */
+  /** If the shopper taps a disabled field, shows an alert with the reason why they can't edit it. */
   checkForAutocompleteAddress({ target }: Event): void {
     const field = (target as Element).closest('.field');
     if (!this.rules?.isZipCodeLookup || !field?.querySelector('input:disabled, select:disabled')) return;
@@ -433,7 +460,7 @@ export class AddressForm {
   private wrongValue(key: FieldKey): string {
     const value = String(this.address[FIELDS[key].property] ?? '').trim();
     const { lat, lng } = this.address;
-    // A pin says where it is, whatever it is called.
+    // If the coordinates are known, the address line may be empty.
     if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
     const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
@@ -472,7 +499,7 @@ export class AddressForm {
   }
 }
 
-/** An address line with a street and a number. */
+/** Whether the text has several words, and one of them is a number. */
 export function hasHouseNumber(text: string): boolean {
   const words = text.replaceAll(',', ' ').replace(/\s+/g, ' ').split(' ');
   return words.length > 1 && words.some(word => /^\d+$/.test(word));

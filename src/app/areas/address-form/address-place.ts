@@ -10,20 +10,20 @@ import type { MapAddress } from '../types';
 import type { AddressRules } from './rules';
 import type { FormAddress } from './types';
 
-/** What the maps service can know of an address. */
+/** The parts of an address that the maps service can check. */
 export type KnownField = 'city' | 'text1' | 'zipCode';
 type LocationField = KnownField | 'country';
 
 const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
-/** Nobody waits longer, in milliseconds, for what the maps service has to say of an address. */
+/** The longest time to wait for the maps service, in milliseconds. */
 const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null, isSuggestedAddress: false };
-/** An address line says both itself. */
+/** Clears both fields, because the address line contains the street and the house number. */
 const NO_HOUSE = { street: '', houseNumber: '' };
 const TYPED = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
 const PINNED = { city: true, text1: true, zipCode: true, state: true };
 
-/** Where an address is: what the maps service proposes for it, its coordinates and its pin. */
+/** The location of an address: the maps service's suggestions, the coordinates, and the pin on the map. */
 @Injectable()
 export class AddressPlace {
   private readonly config = inject(Config);
@@ -33,46 +33,48 @@ export class AddressPlace {
 
   rules!: AddressRules;
   address: FormAddress = {};
-  /** The address as it was when a value was last accepted: tells which field has changed. */
+  /** A copy of the address from the last time that a value was accepted. It shows which field has changed since. */
   backupAddress: FormAddress = {};
-  /** The one that the back end keeps: when the typed one comes to be the same, it gets its place. */
+  /**
+   * The address in the shopper's account. If the shopper types the same address again, it gets the stored coordinates.
+   */
   storedAddress?: FormAddress;
-  /** The latest proposals for each field. */
+  /** The latest suggestions for each field. */
   readonly suggested: Record<KnownField, AddressSuggestion[]> = { city: [], text1: [], zipCode: [] };
   /** Fields with a value that the maps service doesn't know. */
   readonly formErrorCtrl: Record<KnownField, boolean> = { city: false, text1: false, zipCode: false };
-  /** The fields of a pinned address that are closed. */
+  /** The fields that are disabled because a pin on the map has filled them in. */
   droppinDisableFields = { ...PINNED };
   isDropPinAddress = false;
-  /** The pin found no house number or no street. */
+  /** Whether the address of the pin lacks the street or the house number. */
   isDropPinAddressNotDetected = false;
-  /** A chosen address needs no proposals until it is edited. */
+  /** False from the moment when the shopper chooses a suggested address until they edit it. */
   private isRunAddressAutoComplete = true;
   private lookups: Promise<unknown> = Promise.resolve();
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
 
-  /** Takes the address as accepted. */
+  /** Marks the current values as accepted. */
   backup(): void {
     this.backupAddress = { ...this.address };
   }
 
-  /** Something that will change the address is being found out: `settled()` waits for it. */
+  /** Makes `settled()` wait for a lookup that may change the address. */
   expect(lookup: Promise<unknown>): void {
     this.lookups = Promise.allSettled([this.lookups, lookup]);
   }
 
-  /** The address is whole, as far as the maps service answers in time. */
+  /** Resolves when all lookups have ended, or after eight seconds. */
   async settled(): Promise<void> {
     const late = wait(PATIENCE);
     for (let known; known !== this.lookups;) {
       known = this.lookups;
       await Promise.race([known, late]);
     }
-    // What comes later is waited for only once.
+    // If a lookup is still pending, the next call doesn't wait for it again.
     this.lookups = Promise.resolve();
   }
 
-  /** Proposals for what is typed; none when they can't be had. */
+  /** Returns suggestions for the typed value, or an empty list if the request fails. */
   suggest(field: KnownField): Promise<AddressSuggestion[]> {
     return this.find(field).catch(() => []);
   }
@@ -81,7 +83,7 @@ export class AddressPlace {
 
   readonly getAddressAutoCompleteOptions = async () => (this.isRunAddressAutoComplete ? this.suggest('text1') : []);
 
-  /** Typing clears what was said of the earlier value. */
+  /** Removes the field's error, because the shopper is changing the value. */
   onChange(field: KnownField): void {
     this.formErrorCtrl[field] = false;
     if (field === 'text1') this.isRunAddressAutoComplete = true;
@@ -113,10 +115,13 @@ export class AddressPlace {
     if (only) await this.onAddressChosen(only);
   }
 
-  /** Takes the address at once, and more of it when the maps service answers and it still stands. */
+  /**
+   * Fills in the chosen address at once. When the maps service has returned the details, adds them if the address is
+   * still the same.
+   */
   async onAddressChosen({ component }: AddressSuggestion): Promise<void> {
     const { address, rules } = this;
-    // What narrowed the proposals stays as it was typed.
+    // Keep the typed city or zip code that has limited the suggestions.
     const kept = {
       ...(rules.isAddressFilteringCityMode && { city: address.city }),
       ...(rules.isAddressFilteringZipCodeMode && { zipCode: address.zipCode }),
@@ -126,13 +131,16 @@ export class AddressPlace {
     const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
     const [result] = (await this.service.geocodeByGgMapApi(query)).results;
     const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
-    // Another address may be filled in by now.
+    // The shopper may have entered another address during the request.
     if (!result || !stands || address !== this.address) return;
     const { placeId: externalPlaceId, ...place } = toMapAddress(result);
     this.take({ ...place, externalPlaceId, ...kept });
   }
 
-  /** Takes a chosen address. What it doesn't say of the place is unknown. */
+  /**
+   * Fills in an address that the shopper has chosen from a list. Clears coordinates, street and house number unless
+   * they are part of it.
+   */
   take(chosen: FormAddress): void {
     Object.assign(this.address, NOWHERE, NO_HOUSE, chosen, TYPED);
     this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
@@ -162,24 +170,30 @@ export class AddressPlace {
     this.leave('country');
   }
 
-  /** What a browser filled in, or a tap on the form's button found open, was never left. */
+  /**
+   * Handles changed fields as if the shopper had left them. A field may have changed without a blur event if the
+   * browser has filled it in, or if it still has the focus.
+   */
   settle(): void {
     const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
-    // A pin stays where it is, whatever its address is called.
+    // The location of a pin stays valid, even if the shopper edits the address.
     if (isRetailersForm && this.isDropPinAddress) return;
     this.leave('city');
     this.leave('text1');
     if (isAddressFilteringZipCodeMode) this.leave('zipCode');
   }
 
-  /** Whether a value is among the proposals, or needn't be: an address whose place is known is right. */
+  /**
+   * Whether the value is among the suggestions. Also returns true if the value is empty, or if the location of the
+   * address is known.
+   */
   isExistedInSuggestions(field: KnownField): boolean {
     return !this.valueOf(field) || this.hasPlace || !!this.match(field);
   }
 
   /**
-   * The first field, in order of importance, with a value that the maps service doesn't know; empties it. What was typed
-   * last may not have been looked up yet, so this asks again, and fails when there is no answer.
+   * Finds the first value that the maps service doesn't know, clears it, and returns its field. Requests suggestions if
+   * there are none for the value yet, and rejects if that fails.
    */
   async findUnknown(): Promise<KnownField | undefined> {
     const { isAddressVerificationEnabled, isRetailersForm, addressFormSettings: own } = this.rules;
@@ -201,14 +215,17 @@ export class AddressPlace {
     return undefined;
   }
 
-  /** Lets the shopper put a pin on the address; the phone app's map comes back to the screen `from` with it. */
+  /**
+   * Opens a map on which the shopper marks the address with a pin. In the phone app, the map is a separate screen,
+   * which returns to the screen `from`.
+   */
   async openGoogleMapDialog(from: string): Promise<void> {
     const { isAddressFilteringZipCodeMode, isAddressFilteringCityMode } = this.rules;
     const { zipCode, city } = this.address;
     const defaultLocation =
       (isAddressFilteringZipCodeMode ? zipCode : isAddressFilteringCityMode ? city : undefined) || undefined;
     if (globalThis.nativeShell) {
-      // The account, which knows of no method, borrows the checkout's map.
+      // The map screen belongs to the checkout and needs a delivery method. The account has none.
       const method = this.state.params['method'] ?? 'delivery';
       return void this.state.go('app.cart.checkout.process.map', { method, from, defaultLocation });
     }
@@ -221,7 +238,7 @@ export class AddressPlace {
     if (pinned) await this.pin(pinned as MapAddress);
   }
 
-  /** Takes the address under a pin. */
+  /** Fills in the address that the shopper has marked with a pin. */
   async pin({ placeId: _, ...place }: MapAddress): Promise<void> {
     const isIncomplete = !place.hasHouseNumberAndRoute;
     Object.assign(this.address, NO_HOUSE, place, {
@@ -238,15 +255,18 @@ export class AddressPlace {
     await this.forgetPinned();
   }
 
-  /** Of the phone app's map: "back" into the form would put the pin over what is typed from now on. */
+  /**
+   * Removes the address that the phone app's map has put into the URL. Otherwise, "back" to this form would overwrite
+   * later changes with it.
+   */
   private async forgetPinned(): Promise<void> {
     const { state } = this;
-    // A step to another screen isn't held up by that.
+    // Wait until no change of screen is in progress, so as not to cancel it.
     while (state.transition) await quietly(state.transition.promise);
     if (state.params['addressDetails']) await state.go('.', { addressDetails: null }, { location: 'replace' });
   }
 
-  /** The shopper would rather type the address. */
+  /** Removes the pin and its address, so that the shopper can type an address. */
   cancelPinnedAddress(): void {
     this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
     const emptied = { zipCode: '', text1: '', city: '', street: '', houseNumber: '', state: '' };
@@ -258,8 +278,8 @@ export class AddressPlace {
   }
 
   /**
-   * A field of the location was left. Another value means another place, of which nothing is known, unless the whole has
-   * come to be the stored address again. Answers whether the value is another.
+   * Called when the shopper has left a field. If its value has changed, clears the coordinates, unless the address is
+   * now the same as in the shopper's account. Returns whether the value has changed.
    */
   private leave(field: LocationField): boolean {
     const { address, backupAddress: before, rules } = this;
@@ -275,7 +295,10 @@ export class AddressPlace {
     return isOther;
   }
 
-  /** The stored zip code belongs to the stored city, unless the zip code comes first. */
+  /**
+   * Clears the stored zip code if the city has changed, and restores it with the stored city. Does nothing if the
+   * shopper enters the zip code before the city.
+   */
   private followCity(): void {
     const { address, rules, storedAddress: stored } = this;
     if (!stored?.zipCode || rules.isAddressFilteringZipCodeMode || rules.isZipCodeLookup) return;
@@ -283,7 +306,7 @@ export class AddressPlace {
     else if (isSame(address.zipCode, stored.zipCode)) address.zipCode = '';
   }
 
-  /** The address is the stored one: then it is at the same place. */
+  /** Restores the stored coordinates if the address is the same as in the shopper's account. */
   private recallStored(): void {
     const { address, rules, storedAddress: stored } = this;
     const compared = rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
@@ -293,18 +316,18 @@ export class AddressPlace {
     if (!this.hasPlace && rules.isAddressVerificationEnabled) Object.assign(address, { externalPlaceId, lat, lng });
   }
 
-  /** The maps service knows the address, or a pin marks it. */
+  /** Whether the location of the address is known, from the maps service or from a pin. */
   get hasPlace(): boolean {
     const { lat, lng, externalPlaceId } = this.address;
     return !!(lat && lng) || !!externalPlaceId;
   }
 
-  /** The same as `check` for who goes on without an answer. */
+  /** Like `check`, but ignores failed requests. */
   private mark(field: KnownField): Promise<void> {
     return quietly(this.check(field));
   }
 
-  /** Notes whether the maps service knows the value, unless it changes meanwhile. */
+  /** Sets or clears the field's error. Does nothing if the value changes during the request. */
   private async check(field: KnownField): Promise<void> {
     const value = this.valueOf(field);
     if (!this.isExistedInSuggestions(field)) await this.find(field);
@@ -316,14 +339,14 @@ export class AddressPlace {
     return this.suggested[field].find(({ mainValue }) => squeeze(mainValue) === value);
   }
 
-  /** As proposals name it: an address with its city. */
+  /** Returns the value in the same form as in the suggestions, where an address includes its city. */
   private valueOf(field: KnownField): string {
     const value = this.address[field]?.trim() ?? '';
     const city = field === 'text1' && this.address.city?.trim();
     return value && city ? `${value}, ${city}` : value;
   }
 
-  /** An answer to an older question replaces no newer one. */
+  /** Requests suggestions for the typed value. Saves them only if no newer request for the same field has been sent. */
   private async find(field: KnownField): Promise<AddressSuggestion[]> {
     const text = this.address[field]?.trim();
     const asked = ++this.asked[field];

@@ -1,18 +1,18 @@
 import type { Address } from '../../account/types';
 import type { FormAddress } from './types';
 
-/** What is known of an address beside what its form asks for. */
+/** Parts of an address that have no field in `FIELDS`. */
 const BESIDE = ['friendlyName', 'countryCode', 'lat', 'lng', 'externalPlaceId'] as const;
 
 export interface AddressField {
-  /** What of the address it holds. */
+  /** The property of the address that the field contains. */
   property: Exclude<keyof Address, 'id' | (typeof BESIDE)[number]>;
-  /** Its element in the checkout and in the account. */
+  /** The ids of its input in the checkout and in the account. */
   ids: [checkout: string, account: string];
   label: string;
-  /** Said when it is left empty. */
+  /** The error message if the field is required but empty, or if its number is invalid. */
   error: string;
-  /** What a browser may fill it with. */
+  /** The `autocomplete` attribute, which tells the browser what to fill in. */
   autocomplete: string;
   isNumber?: boolean;
 }
@@ -27,9 +27,10 @@ const field = (
 ): AddressField => ({ property, ids, label, error, autocomplete, isNumber });
 
 /**
- * Every field that an address form may have; what stands here is saved and ordered by itself. A retailer's own form names
- * the texts. A new field is also named in `Address`, in `answer-form.ts` if its name doesn't tell there that it is a text,
- * and in `OF_HOUSE` if it is another for each house.
+ * All fields that an address form can have. Each field listed here is automatically part of saved addresses and of
+ * orders. A retailer's own form has its own labels and messages. If you add a field, also add it to `Address`, to
+ * `answer-form.ts` (unless its name shows there that it is a text), and to `OF_HOUSE` (if its value differs from house
+ * to house).
  */
 export const FIELDS = {
   zipLookup: field(
@@ -76,22 +77,23 @@ export type FieldKey = keyof typeof FIELDS;
 
 const ASKED = Object.values(FIELDS).map(({ property }) => property);
 
-/** All that the back end takes of an address. Whatever a form may ask for is part of it by itself. */
+/** Returns all parts of an address that the back end stores, without the values that only the form needs. */
 export const wholeAddress = (address: FormAddress): Omit<Address, 'id'> =>
   Object.fromEntries([...ASKED, ...BESIDE].map(each => [each, address[each]]));
 
-/** Whether an address is at the same place and says the same in all fields. */
+/** Whether both addresses have the same coordinates, and the same values in all fields. */
 export function isSameAddress(address: FormAddress, other: FormAddress): boolean {
   const properties = [...ASKED, 'lat', 'lng'] as const;
   return properties.every(each => String(address[each] ?? '') === String(other[each] ?? ''));
 }
 
-/** Said of a place beside where it is, and who is there. */
+/** Details that say nothing about the location of the address. */
 const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
 
 /**
- * What was changed of the address that a form began with, on top of the one that holds now. A place is one thing: its
- * parts aren't mixed with those of another. With `isNewer`, what `now` says anew has been given after the address.
+ * Returns `now`, the latest address in the shopper's account, with the details that were changed from `begun` to
+ * `address`. If the location was changed, returns `address`, because parts of two locations must not be mixed. With
+ * `isNewer`, a detail that has changed in the account takes precedence over the one in `address`.
  */
 export function changedOnTop(
   address: FormAddress,
@@ -103,13 +105,14 @@ export function changedOnTop(
   if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
   const isChanged = (of: FormAddress, each: (typeof DETAILS)[number]) =>
     String(of[each] ?? '') !== String(begun[each] ?? '');
-  // The shopper's own name, which each language writes in its way, says nothing of whom an order is for.
+  // `friendlyName` is the person who receives the order. In `now` it is the shopper's own name, whose spelling depends
+  // on the language, so a difference doesn't mean that it has changed.
   const isOver = (each: (typeof DETAILS)[number]) => isNewer && each !== 'friendlyName' && isChanged(now, each);
   const changed = DETAILS.filter(each => isChanged(address, each) && !isOver(each));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }
 
-/** The fields in their order on screen; which of them there are depends on the retailer. */
+/** The order of the fields on the screen. The retailer's settings determine which of them are visible. */
 export const ORDERS = {
   /** The app's own form. */
   fixed: [
@@ -125,7 +128,7 @@ export const ORDERS = {
     'apartment',
     'comments',
   ],
-  /** The retailer's form; what the shopper gives first narrows the addresses proposed. */
+  /** The retailer's own form. Its first field limits the suggested addresses. */
   cityFirst: [
     'city',
     'address',
@@ -154,5 +157,5 @@ export const ORDERS = {
   ],
 } satisfies Record<string, FieldKey[]>;
 
-/** Translation keys of a building's entrances; the first is none. */
+/** Translation keys for the entrances of a building. The first one stands for no entrance. */
 export const HOUSE_ENTRIES = ['NONE', ...'ABCDEFGHIJ'].map(entry => `HOUSE_ENTRY_${entry}`);

@@ -7,7 +7,7 @@ import type { FormAddress } from './types';
 const { POLYGON, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
 const { PRECISE_LOCATION, CITY, CITY_STREET_NOT_REQUIRED } = DELIVERY_AREA_METHODS_PRECISION;
 
-/** The retailer's own form as its settings hold it, if they do in full. */
+/** Returns the retailer's own address form from the settings, or undefined if they don't contain all of it. */
 export function formSettingsOf({ settings }: RetailerSettings): AddressFormSettings | undefined {
   const { addressFormSettings, enableAddressFiltering, addressFiltering } = settings;
   const given = [addressFormSettings, String(enableAddressFiltering ?? ''), addressFiltering];
@@ -18,7 +18,7 @@ export function formSettingsOf({ settings }: RetailerSettings): AddressFormSetti
   };
 }
 
-/** A stored place counts for something only where addresses are checked against the maps service. */
+/** Removes the coordinates and the place id, unless the retailer checks addresses with the maps service. */
 export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerSettings): void {
   if (settings.isAddressVerificationEnabled) return;
   delete address.externalPlaceId;
@@ -26,11 +26,16 @@ export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerS
   delete address.lng;
 }
 
-/** The maps service finds the area, by an address in one line; else it is found by its city and street. */
+/**
+ * Whether the address is one line, by which the maps service finds the area. Otherwise, there are fields for city and
+ * street.
+ */
 export const isMapMethod = ({ deliveryAreaMethod }: RetailerSettings): boolean =>
   deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;
 
-/** What a retailer asks of an address. Its own form is absent until it is known. */
+/**
+ * Returns the retailer's rules for addresses. `ownForm` is undefined as long as the retailer's own form isn't loaded.
+ */
 export function addressRules(
   retailer: RetailerSettings,
   isEnabledAddressSettings: boolean,
@@ -42,15 +47,15 @@ export function addressRules(
     isRetailersForm && !!settings[name];
 
   const isUseGMapDeliveryMethod = isMapMethod(retailer);
-  /** The shopper chooses among the addresses of a zip code. */
+  /** Whether the shopper enters a zip code, and then chooses one of its addresses. */
   const isZipCodeLookup = !!settings.autocompleteAddressField;
   const isGMapWithZipCodeProvider = isZipCodeLookup && provider?.name === 'Get Address';
-  /** The retailer says which fields there are, instead of the app. */
+  /** Whether the retailer determines the fields, instead of the app. */
   const isRetailersForm = isEnabledAddressSettings && isUseGMapDeliveryMethod && !isGMapWithZipCodeProvider;
 
   const isByProvider = isEnabledAddressSettings && isUseGMapDeliveryMethod && isGMapWithZipCodeProvider;
   const precision = isByProvider ? Number(settings.addressPrecision) : deliveryAreaPrecision;
-  /** A street, or an address line, has to be given; a city may say otherwise. */
+  /** Whether a street or an address line is required. `AddressForm` may decide otherwise for some cities. */
   const streetIsRequire = isRetailersForm || precision !== CITY_STREET_NOT_REQUIRED;
 
   return {
@@ -61,7 +66,7 @@ export function addressRules(
     isGMapWithZipCodeProvider,
     isRetailersForm,
     streetIsRequire,
-    /** Only what the maps service knows is taken. */
+    /** Whether the app accepts only addresses that the maps service knows. */
     isAddressVerificationEnabled: isUseGMapDeliveryMethod && !!settings.isAddressVerificationEnabled,
     isLockedAddress: isZipCodeLookup && !!provider?.isLockedAddress,
     isGoogleMapDropPinAllow: isOn('isGoogleMapDropPinAllow'),
@@ -73,7 +78,7 @@ export function addressRules(
     addressFiltering: ownForm?.mode || undefined,
     isAddressFilteringCityMode: ownForm?.mode === FILTER_ADDRESS_MODE.CITY,
     isAddressFilteringZipCodeMode: ownForm?.mode === FILTER_ADDRESS_MODE.ZIP_CODE,
-    /** A checkout asks about an address line without a house number. */
+    /** Whether the checkout asks for a house number if the address line has none. */
     needsHouseNumber: isEnabledAddressSettings
       ? isUseGMapDeliveryMethod && streetIsRequire
       : deliveryAreaPrecision === PRECISE_LOCATION || deliveryAreaPrecision === CITY,

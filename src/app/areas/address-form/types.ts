@@ -1,18 +1,20 @@
 import type { Address } from '../../account/types';
 import type { LatLng } from '../types';
 
-/** An address while it is edited, with what only its form needs; `cleanUserAddressObject` takes that away again. */
+/** An address that is being edited. `cleanUserAddressObject` removes the fields that only the form needs. */
 export interface FormAddress extends Address {
-  /** Of the city that was chosen from the suggestions. */
+  /** The maps service's id of the city, if the city is one of the suggestions. */
   placeId?: string;
-  /** The city as the back end's list had it: in another language the list has another name for it. */
+  /**
+   * The city as it was last found in the back end's list. If the language changes, the list has another name for it.
+   */
   listedCity?: { id: number; name: string };
-  /** False once a pin found no house number or no street. */
+  /** False if the address comes from a pin on the map, and lacks the street or the house number. */
   hasHouseNumberAndRoute?: boolean;
-  /** The address line came from such a pin: it can be corrected, after a tap on its "Edit". */
+  /** Whether the address comes from such a pin. If so, the address line is disabled until the shopper taps "Edit". */
   isShowEditAddress?: boolean;
   isDisabledAddressField?: boolean;
   geoCoordinates?: LatLng;
-  /** One of several that the shopper was asked to choose from. */
+  /** Whether the shopper has chosen the address from several matches. */
   isSuggestedAddress?: boolean;
 }

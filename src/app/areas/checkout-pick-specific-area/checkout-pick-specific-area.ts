@@ -5,14 +5,14 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import type { GeocoderResult, LatLng } from '../types';
 
-/** What the dialog answers. */
+/** The result of the dialog. */
 export interface PickedAddress {
   address: { city?: string; text1: string; zipCode?: string; externalPlaceId: string } & LatLng;
   geoCoordinates: LatLng;
   externalPlaceId: string;
 }
 
-/** Asks which of several places an address means. */
+/** A dialog that asks the shopper which of several matching places they mean. */
 @Component({
   selector: 'qv-checkout-pick-specific-area',
   imports: [QvDialog, TranslatePipe],

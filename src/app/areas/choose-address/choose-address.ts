@@ -6,7 +6,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { ZipCodeAddress } from '../address-service';
 
-/** Asks for one of the addresses of a zip code; answers what it says of an address. */
+/** A dialog that lists the addresses of a zip code. Returns the one that the shopper chooses. */
 @Component({
   selector: 'qv-choose-address',
   imports: [FormsModule, QvDialog, TranslatePipe],
@@ -41,7 +41,7 @@ import type { ZipCodeAddress } from '../address-service';
 })
 export class ChooseAddress implements OnInit {
   protected readonly dialog = inject(OpenDialog);
-  /** The addresses, as soon as they are known. */
+  /** The addresses to choose from, which may still be loading. */
   readonly found = input.required<Promise<ZipCodeAddress[]>>();
   protected addresses?: ZipCodeAddress[];
   protected address?: ZipCodeAddress;
@@ -50,7 +50,7 @@ export class ChooseAddress implements OnInit {
     try {
       this.addresses = await this.found();
     } catch (error) {
-      // The message about the failure waits for this dialog to close.
+      // Closes the dialog, because the alert about the failure only appears after that.
       this.dialog.cancel(error);
     }
   }

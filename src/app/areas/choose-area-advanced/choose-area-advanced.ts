@@ -25,7 +25,9 @@ const SITUATIONS = {
 
 type Tab = 'pickup' | 'delivery';
 
-/** The choose-area dialog in the retailer's own words, pictures and colours, with a tab for each way to get an order. */
+/**
+ * The choose-area dialog with the retailer's own texts, pictures and colours, and with tabs for delivery and pickup.
+ */
 @Component({
   selector: 'qv-choose-area-advanced',
   imports: [
@@ -65,7 +67,7 @@ export class ChooseAreaAdvanced implements OnInit {
     const locals = this.locals();
     const isSearch = !!(locals.queryAreaName || locals.areaName);
     const openPickup = !isSearch && (locals.openPickup || !!this.settings.firstDefaultTab);
-    // The tabs ask for a place, whichever retailers serve it, and have no room for a list of those.
+    // In this dialog, the shopper always searches for a place. There is no room for a list of all retailers' areas.
     const started = this.ctrl.start({ ...locals, openPickup, doNotAllowChooseRetailers: true });
     if (openPickup) this.currentTab = 'pickup';
     await started;

@@ -5,7 +5,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { ChooseAreaCtrl } from '../choose-area/choose-area-ctrl';
 import type { IndexedArea } from '../types';
 
-/** How the branch of a found area can deliver. */
+/** Buttons for scheduled and for express delivery from the branch of a found area. */
 @Component({
   selector: 'qv-delivery-buttons',
   imports: [QvIcon, TranslatePipe],

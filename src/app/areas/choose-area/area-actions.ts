@@ -3,7 +3,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import type { IndexedArea } from '../types';
 import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** What went wrong last, and the button that leads on: under the field where the area is typed, else the dialog's foot. */
+/**
+ * The last error message, and the button with which the shopper continues. While they type an area, both are below the
+ * input, and otherwise at the bottom of the dialog.
+ */
 @Component({
   selector: 'qv-area-actions',
   imports: [TranslatePipe],
@@ -12,7 +15,10 @@ import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
       <p class="notice error" role="alert">{{ ctrl.problem }}</p>
     }
     @if (ctrl.visibleState === typing) {
-      <!-- The field keeps the focus: without its proposals the button would move away from under the mouse. -->
+      <!--
+        Pressing the mouse button must not take the focus from the input. Otherwise the suggestions would close, and
+        this button would move away before the click.
+      -->
       <button
         type="submit"
         form="area-search"
@@ -39,6 +45,6 @@ import { CHOOSE_AREA_STATES, ChooseAreaCtrl } from './choose-area-ctrl';
 export class AreaActions {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly typing = CHOOSE_AREA_STATES.TYPE_AREA;
-  /** The only area to choose. */
+  /** The area to choose, if there is only one. */
   readonly single = input<IndexedArea>();
 }

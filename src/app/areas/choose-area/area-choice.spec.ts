@@ -13,7 +13,7 @@ import { AreaChoice } from './area-choice';
 const area = (id: number, branchId: number, { deliveryTypeId = 1, retailerId = 1 } = {}) =>
   ({ id, name: `Area ${id}`, deliveryTypeId, branch: { id: branchId }, retailer: { id: retailerId } }) as IndexedArea;
 
-/** A shopper at branch 5 who has been there before, with what happened in its order. */
+/** Sets up a returning shopper in branch 5. `order` lists what happens, in its order. */
 function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {}) {
   localStorage.clear();
   for (const key of ['userLoginData', 'zentaroExternalCheckoutData', 'serverCartId']) localStorage[key] = 'kept';
@@ -57,7 +57,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
 
 const stored = () => ({ ...localStorage });
 
-it('saves the cart, tells the back end and keeps the choice before another branch reloads the app', async () => {
+it('saves the cart, and then the area at the back end, before a change of branch reloads the app', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
   expect(order).toEqual(['cart', 'cookie', 'area 60', 'record 60', 'change with 6 keys']);
@@ -70,7 +70,7 @@ it('saves the cart, tells the back end and keeps the choice before another branc
   });
 });
 
-it('changes nothing when the branch can’t be had or the back end doesn’t answer', async () => {
+it('changes nothing if the branch isn’t available, or if a request fails', async () => {
   for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
     TestBed.resetTestingModule();
     const { choice, config, order } = setUp(problem);
@@ -82,14 +82,14 @@ it('changes nothing when the branch can’t be had or the back end doesn’t ans
   }
 });
 
-it('goes back to the area before when the shopper withdraws the choice meanwhile', async () => {
+it('restores the previous area if the shopper cancels the choice during the request', async () => {
   const { choice, order } = setUp();
   const isWanted = () => !order.includes('area 51');
   await expect(choice.take(area(51, 5), {}, isWanted)).rejects.toThrow();
   expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
-it('leaves the login behind at another retailer, but neither the cart nor a payment under way', async () => {
+it('a change of retailer removes the login from the device, but not the cart or a payment in progress', async () => {
   const { choice } = setUp();
   await choice.take(area(60, 6, { retailerId: 2 }));
   expect(Object.keys(stored()).sort()).toEqual([
@@ -100,7 +100,7 @@ it('leaves the login behind at another retailer, but neither the cart nor a paym
   ]);
 });
 
-it('switches express delivery on and off with the area, and the shop’s filter with it', async () => {
+it('an express area turns on express mode and its product filter, and another area turns them off', async () => {
   const { choice, config } = setUp({ isExpress: true });
   const express = area(50, 5, { deliveryTypeId: 5 });
   expect(await choice.take(express)).toBe(false);

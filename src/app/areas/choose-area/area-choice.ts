@@ -20,23 +20,26 @@ const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
 
 const IN_SILENCE = { hideError: true };
 const WITHDRAWN = 'The shopper has withdrawn the choice';
-/** Milliseconds that a choice within the branch waits for the cart, about which the shopper may have yet to be asked. */
+/**
+ * The longest time, in milliseconds, that a change of area within the branch waits for the cart to be saved. Saving may
+ * take long, because a dialog may ask the shopper about the cart.
+ */
 const PATIENCE = 10_000;
 
-/** What has to be known of an area to take it. */
+/** The parts of an area that `AreaChoice` needs. */
 export type GivenArea = Pick<IndexedArea, 'id' | 'name' | 'deliveryTypeId' | 'branch' | 'retailer'>;
 
-/** How the shopper came to an area. */
+/** How the area was found. */
 export interface Search {
   text?: string;
   addressComponents?: AddressComponent[];
-  /** Its branch also delivers by express now. */
+  /** Whether the area's branch also has express delivery now. */
   hasExpress?: boolean;
-  /** Nobody has chosen it: it is no news for the shopper's record. */
+  /** Whether the app has chosen the area instead of the shopper. If so, it isn't stored in the shopper's account. */
   isDefault?: boolean;
 }
 
-/** Takes the shopper to an area. */
+/** Moves the shopper to an area. */
 @Injectable({ providedIn: 'root' })
 export class AreaChoice {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -49,7 +52,7 @@ export class AreaChoice {
   private readonly reload = inject(Reload);
   private readonly shopperArea = inject(ShopperArea);
 
-  /** The latest one that was begun: who asked for an area may have closed the dialog before it is theirs. */
+  /** The latest call of `take`. It may still be in progress when the choose-area dialog has closed. */
   underWay?: Promise<boolean>;
 
   isPossible({ id, branch, retailer }: GivenArea): boolean {
@@ -57,9 +60,9 @@ export class AreaChoice {
   }
 
   /**
-   * Answers whether the app is about to reload, in the branch that the area belongs to. Fails, with everything as it
-   * was, when the shopper can't go there, or doesn't want to any more, or the back end doesn't hear of it. A choice that
-   * was begun before ends first.
+   * Moves the shopper to the area. Returns true if the app is about to reload, because the area belongs to another
+   * branch. Rejects if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then
+   * stays where they are. An earlier call is completed first.
    */
   take(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
     const before = quietly(this.underWay);
@@ -70,7 +73,7 @@ export class AreaChoice {
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, IN_SILENCE);
     if (!isWanted()) throw new Error(WITHDRAWN);
-    // Last, because it changes what the cart is charged.
+    // Do this last, because it changes the delivery fee in the cart.
     await this.shopperArea.setUserArea(area, undefined, IN_SILENCE);
     if (isWanted()) return;
     if (before) await this.shopperArea.setUserArea(before, undefined, IN_SILENCE);
@@ -84,7 +87,8 @@ export class AreaChoice {
   ): Promise<boolean> {
     if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
-    // What was put into the cart last isn't on the server yet: a reload would lose it, and its fee be for the area before.
+    // Save the cart first. Otherwise, a reload could lose unsent changes, or they could be charged with the delivery
+    // fee of the previous area.
     if (this.chosen.branch && !this.cart.isInStep) {
       const sent = quietly(this.cart.init());
       await (area.branch.id === this.chosen.branch.id ? Promise.race([sent, wait(PATIENCE)]) : sent);
@@ -92,17 +96,18 @@ export class AreaChoice {
     try {
       await this.keep(area, isWanted);
     } catch (failure) {
-      // The next start would open the other retailer's shop.
+      // Restore the cookie. Otherwise, the next start of the app would open the other retailer's shop.
       if (area.retailer.id !== config.retailerId)
         quietly(this.areas.setRetailerIdCookie(config.retailerId, IN_SILENCE));
       throw failure;
     }
     const isKept = !isDefault && area.retailer.id === config.retailerId && this.shopperArea.keepOnRecord(area);
-    // For another branch the app is about to load anew.
+    // A change of branch reloads the app, so wait for the request.
     if (area.branch.id !== this.chosen.branch?.id) await isKept;
 
     this.chosen.endLink();
-    // Whom an order in edit has led elsewhere isn't led back from where they want to be now.
+    // The shopper may be in another branch because they are editing an order. They have now chosen where to be, so
+    // don't bring them back after the edit.
     if (editNote().ownPlace) changeNote({ ownPlace: undefined });
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};
@@ -117,7 +122,7 @@ export class AreaChoice {
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id, leadsHome: true };
     const isReloading = await this.branches.changeBranch(area.branch.id, area.id, options);
-    // It may be where the shopper was before without having chosen it.
+    // `changeBranch` doesn't do this if the area is the current one, which may have been a default.
     this.chosen.setIsChosenArea(true);
     if (isReloading) this.loading.counter(null, 1);
     if (this.chosen.branch?.id === area.branch.id) {

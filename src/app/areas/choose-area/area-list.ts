@@ -14,8 +14,8 @@ import { AreaType } from './area-type';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
 /**
- * The found areas, with a field that narrows them down. A template inside takes the place of the button that chooses
- * the area.
+ * The list of found areas, with a field that filters them. If the content has an `<ng-template>`, it replaces the
+ * button that chooses the area.
  */
 @Component({
   selector: 'qv-area-list',
@@ -27,9 +27,9 @@ export class AreaList {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly config = inject(Config);
   protected readonly ctrl = inject(ChooseAreaCtrl);
-  /** The field shows with more areas than these. */
+  /** The filter field is visible if there are more areas than this. */
   readonly filterAbove = input(3);
-  /** The retailer's own picture of a store. */
+  /** URL of the retailer's own picture of a store. */
   readonly storeIcon = input<string>();
   protected readonly actions = contentChild<TemplateRef<{ $implicit: IndexedArea }>>(TemplateRef);
 

@@ -4,7 +4,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** Takes the address of a shopper whose area isn't served yet. */
+/** Asks for the email address of a shopper whose area isn't served yet, so that the retailer can notify them later. */
 @Component({
   selector: 'qv-area-not-found',
   imports: [FormsModule, TranslatePipe],
@@ -59,7 +59,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 export class AreaNotFound {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   protected readonly phone = inject(Config).retailer?.contactPhone;
-  /** The retailer's own words on how to reach the shop. */
+  /** The retailer's own text about how to contact the shop. */
   readonly contact = input<string>();
   readonly retry = output();
 }

@@ -5,7 +5,7 @@ import { translate } from '../../frame/filters/translate';
 import type { IndexedArea } from '../types';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** What the shopper should know before choosing an area: who delivers, how much and what. */
+/** Notes that the shopper should read before they choose an area: who delivers, how many products, and which ones. */
 @Component({
   selector: 'qv-area-notes',
   template: `

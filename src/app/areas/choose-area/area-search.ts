@@ -6,7 +6,7 @@ import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** Where the shopper types an area or an address; the form's button, #area-search, stands elsewhere. */
+/** The form in which the shopper types an area or an address. Its submit button is in `AreaActions`. */
 @Component({
   selector: 'qv-area-search',
   imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvIcon, TranslatePipe],
@@ -53,12 +53,12 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 export class AreaSearch {
   protected readonly ctrl = inject(ChooseAreaCtrl);
   readonly placeholder = input('');
-  /** The list of proposals has come or gone. */
+  /** Emits whether the list of suggestions is open. */
   readonly proposing = output<boolean>();
 
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // Elsewhere a keyboard would cover half the question.
+    // On a touch screen, the focus would open a keyboard that covers half the dialog.
     const hasMouse = matchMedia('(hover: hover)').matches;
     afterNextRender(() => hasMouse && element.querySelector('input')!.focus());
   }

@@ -7,7 +7,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.PICKUP]: 'qv-icons-pickup',
 };
 
-/** The round picture of a way to get the order. */
+/** A round icon for a delivery type. */
 @Component({
   selector: 'qv-area-type',
   imports: [QvIcon],

@@ -34,10 +34,10 @@ function create(names: () => Promise<{ names: string[] }> = async () => ({ names
 }
 
 it.each([
-  ['nothing', []],
-  ['one that begins so', ['Tel Aviv']],
-  ['several that begin so', ['Tel Aviv', 'Tel Mond']],
-])('who types on while names are looked for keeps that, though there is %s', async (_, names) => {
+  ['no names', []],
+  ['one name', ['Tel Aviv']],
+  ['several names', ['Tel Aviv', 'Tel Mond']],
+])('a late response with %s doesn’t replace what the shopper has typed since', async (_, names) => {
   let tell!: (answer: { names: string[] }) => void;
   const { areas, ctrl } = create(() => new Promise(resolve => (tell = resolve)));
   const search = ctrl.searchTypedArea(true);
@@ -50,7 +50,7 @@ it.each([
   expect(ctrl).toMatchObject({ area: 'Haifa', addressChoices: undefined, visibleState: CHOOSE_AREA_STATES.TYPE_AREA });
 });
 
-it('a name that is proposed and has no area is looked for once', async () => {
+it('if even the suggested name has no area, searches for it only once', async () => {
   const { areas, ctrl } = create(async () => {
     if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
     return { names: ['Tel Aviv'] };
@@ -62,9 +62,9 @@ it('a name that is proposed and has no area is looked for once', async () => {
 });
 
 it.each([
-  ['leaves it once the area is taken', async () => false, 1],
-  ['stays when it can’t be', () => Promise.reject(new Error('An outage')), 0],
-])('what express delivery doesn’t bring of the cart %s', async (_name, take, times) => {
+  ['are removed from the cart after the change of area', async () => false, 1],
+  ['stay in the cart if the change of area fails', () => Promise.reject(new Error('An outage')), 0],
+])('products that express delivery doesn’t accept %s', async (_name, take, times) => {
   const { ctrl } = create();
   const removeLines = vi.fn(async () => ({}));
   Object.assign(TestBed.inject(AreaChoice), { take, isPossible: () => true });
@@ -80,7 +80,7 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('a town without delivery isn’t taken for a longer name that has it: who types it again reads that there is none', async () => {
+it('for a town without delivery, suggests longer names first, and reports the missing area on the second search', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);
@@ -91,7 +91,7 @@ it('a town without delivery isn’t taken for a longer name that has it: who typ
   expect(ctrl).toMatchObject({ visibleState: CHOOSE_AREA_STATES.AREA_NOT_FOUND, searchedText: 'Tira' });
 });
 
-it('who takes the express delivery of the only shop, and closes the dialog before it is theirs, gets no other one', () => {
+it('closing the dialog while an express area is being set doesn’t choose the scheduled area instead', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));
   Object.assign(TestBed.inject(AreaChoice), { take });

@@ -27,24 +27,24 @@ import { byBranch } from './found-areas';
 export const CHOOSE_AREA_STATES = { TYPE_AREA: 1, CHOOSE_AREA: 2, AREA_NOT_FOUND: 3 } as const;
 export type ChooseAreaState = (typeof CHOOSE_AREA_STATES)[keyof typeof CHOOSE_AREA_STATES];
 
-/** How the dialog begins. */
+/** The options with which the dialog opens. */
 export interface ChooseAreaLocals {
-  /** The shopper may go on without choosing. */
+  /** Whether the shopper can close the dialog without choosing an area. */
   allowClosing?: boolean;
-  /** Never lists the areas of all retailers. */
+  /** Whether to ask for a place, even if the retailer's settings say to list the areas of all retailers. */
   doNotAllowChooseRetailers?: boolean;
-  /** Is looked for at once. */
+  /** A text to search for when the dialog opens. */
   areaName?: string | null;
-  /** Starts with the pickup branches. */
+  /** Whether to start with the list of pickup branches. */
   openPickup?: boolean;
-  /** The text to look for that came with a link. */
+  /** Like `areaName`, but from a link. It takes precedence over `areaName`. */
   queryAreaName?: string | null;
 }
 
 const REFUSED = 'Change branch error';
 const { TYPE_AREA, CHOOSE_AREA, AREA_NOT_FOUND } = CHOOSE_AREA_STATES;
 
-/** Searches, lists and takes areas for the two looks of the choose-area dialog; each dialog has its own. */
+/** Searches, lists and chooses areas for both designs of the choose-area dialog. Each dialog has its own instance. */
 @Injectable()
 export class ChooseAreaCtrl {
   private readonly areas = inject(QvDeliveryAreasService);
@@ -64,41 +64,44 @@ export class ChooseAreaCtrl {
   readonly isZipCodeArea = this.current.isZipCodeArea;
   allowClosing = false;
   chooseAreaMode?: ChooseAreaMode;
-  /** None until it is known with what the dialog begins. */
+  /** Undefined while the dialog is loading what it needs for its first view. */
   visibleState?: ChooseAreaState;
 
-  /** The text being typed. */
+  /** The text in the search field. */
   area = '';
   userEmail = '';
   wrongAddressError = false;
-  /** Of several places that match; the shopper means one. */
+  /** The names of several matching places, from which the shopper has to choose. */
   addressChoices?: string[];
   isSearching = false;
-  /** A field of this view has been used: the keyboard of a phone covers half the screen. */
+  /**
+   * Whether an input of this view has had the focus. Phones then use another layout, because their keyboard covers half
+   * the screen.
+   */
   isTyping = false;
 
   foundAreas: IndexedArea[] = [];
-  /** Narrows the found areas down. */
+  /** The text that filters the found areas. */
   chooseAreaQuery = '';
   pickupAreas: IndexedArea[] = [];
-  /** The shopper asked for the pickup branches, which the list shows. */
+  /** Whether the list contains the pickup branches, because the shopper has opened it by the pickup button. */
   isPickupButton = false;
   isOnlyPickupAreas = false;
-  /** What the last search found, while it shows. */
+  /** The result of the last search, as long as it is visible. */
   result?: 'noStore' | 'oneStore' | 'multipleStore';
   deliveryWithinDaysTag?: ProductTag;
-  /** The area that the shopper is being taken to. */
+  /** The area that the shopper has chosen. The change of area may still be in progress. */
   chosen?: IndexedArea;
-  /** Why what the shopper asked for last can't be done. */
+  /** The error message for the shopper's last action. */
   problem = '';
 
-  /** The text that the found areas belong to. */
+  /** The text for which the areas were found. */
   searchedText = '';
   private found = byBranch([]);
   private addressComponents?: AddressComponent[];
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
-  /** No area has that name, and the shopper was asked whether they mean a longer one. */
+  /** The text of a search without a result, for which the dialog has suggested longer names. */
   private doubted = '';
   private searches = 0;
 
@@ -112,7 +115,8 @@ export class ChooseAreaCtrl {
   }
 
   constructor() {
-    // Who has no area and reads that there is one counts on it, whichever way they close the dialog, unless they have chosen.
+    // If a search has found a single area, choose it when the dialog closes, even if the shopper hasn't tapped a
+    // button. Don't do this if they have an area already.
     inject(DestroyRef).onDestroy(() => {
       const isFound = this.visibleState === CHOOSE_AREA && !!this.result;
       if (!isFound || this.chosen || this.current.branchAreaId) return;
@@ -140,7 +144,7 @@ export class ChooseAreaCtrl {
     }
   }
 
-  /** Looks for the typed text, or for that of a link, which comes into the field only when nothing is found. */
+  /** Searches for the typed text, or for `linkText`, which is put into the search field only if nothing is found. */
   async searchTypedArea(ignoreMultipleAddresses = false, linkText = ''): Promise<void> {
     const text = linkText || this.area.trim();
     const search = ++this.searches;
@@ -181,7 +185,7 @@ export class ChooseAreaCtrl {
     return names;
   };
 
-  /** The shopper types something else. */
+  /** Cancels the search and clears its errors, because the shopper is changing the text. */
   resetErrors(): void {
     this.giveUpSearch();
     this.wrongAddressError = false;
@@ -210,19 +214,22 @@ export class ChooseAreaCtrl {
     this.problem = '';
     setTimeout(() => {
       const dialog = document.querySelector<HTMLElement>('qv-dialog-container:has(.choose-area)');
-      // The control that had the focus is gone.
+      // If the focused element was part of the previous view, it is gone, so focus the dialog.
       if (!dialog?.contains(document.activeElement)) dialog?.focus();
     });
   }
 
-  /** Those that the filter leaves, the preferred retailer's first. */
+  /** The found areas that match the filter. Those of the preferred retailer come first. */
   get shownAreas(): IndexedArea[] {
     return this.foundAreas
       .filter(area => this.areas.isAreaMatchTerm(area, this.chooseAreaQuery))
       .sort((a, b) => b.preferredRetailerSort - a.preferredRetailerSort);
   }
 
-  /** The only area to show, if there is no choice. */
+  /**
+   * The found area if there is only one. If the retailer hides the names of its branches, the first one, because the
+   * shopper couldn't tell them apart.
+   */
   get singleArea(): IndexedArea | undefined {
     return this.foundAreas.length === 1 || this.isBranchNameHidden() ? this.foundAreas[0] : undefined;
   }
@@ -245,12 +252,15 @@ export class ChooseAreaCtrl {
     return this.found.scheduled.get(branch.id);
   }
 
-  /** The area from which the branch delivers at once, where the retailer offers that. */
+  /** Returns the branch's area for express delivery, if it is available now and the retailer offers it. */
   expressArea({ branch }: IndexedArea): IndexedArea | undefined {
     return this.isActiveMobileExpress ? this.found.express.get(branch.id) : undefined;
   }
 
-  /** Leaves the dialog with the area, unless the shopper can't go there, or chooses another one meanwhile. */
+  /**
+   * Moves the shopper to the area and closes the dialog. Returns undefined if that fails, or if the shopper chooses
+   * another area in the meantime.
+   */
   async chooseArea(area: IndexedArea): Promise<'closed' | 'reloading' | undefined> {
     if (this.chosen === area) return undefined;
     this.chosen = area;
@@ -274,9 +284,12 @@ export class ChooseAreaCtrl {
     }
   }
 
-  /** Takes an express area once the cart fits it, else the scheduled one of the same branch. */
+  /**
+   * Chooses an express area. If express delivery doesn't accept the cart, and the shopper doesn't want to change it,
+   * chooses the branch's scheduled area instead.
+   */
   async handleExpressDeliverySelection(area: IndexedArea): Promise<void> {
-    // Nothing leaves the cart for an area that can't be had.
+    // If the area isn't available, don't ask the shopper to remove products for it.
     this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
     if (this.problem || this.chosen === area) return;
     const answer = await askToFit(this.cart, this.design);
@@ -301,13 +314,13 @@ export class ChooseAreaCtrl {
 
   readonly cancel = (): void => this.dialog.hide();
 
-  /** Offers to look for something else. */
+  /** The text of the button that starts another search. */
   get retryText(): string {
     if (this.chooseAreaMode === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return translate('Try a different address');
     return translate(this.isZipCodeArea ? 'Try a different zip code' : 'Try a different city');
   }
 
-  /** The shopper has gone on: what is still to be found would take the place of that. */
+  /** Cancels the search, so that a late response doesn't replace what the shopper has done since. */
   private giveUpSearch(): void {
     this.searches++;
     this.isSearching = false;
@@ -344,7 +357,11 @@ export class ChooseAreaCtrl {
     return String(this.timeTypes[areaId]) === String(DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS);
   }
 
-  /** A name that the shopper didn't type to its end is no place without delivery. Who types it once more means it. */
+  /**
+   * Handles a search without a result. The shopper may not have typed the whole name, so this suggests longer names, or
+   * searches for the only one. If there are none, or if the shopper has searched for the same text again, the dialog
+   * says that the area isn't served.
+   */
   private async guess(text: string): Promise<void> {
     const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
     const isName = this.chooseAreaMode === BY_NAME && text !== this.doubted;
@@ -352,7 +369,7 @@ export class ChooseAreaCtrl {
     const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
     if (searches !== this.searches) return;
     const others = names.filter(name => name !== text);
-    // A single word may be the whole name of another place.
+    // Don't replace a single word by a longer name without asking. It may be the whole name of another place.
     if (others.length > 1 || (others.length && !text.includes(' '))) {
       this.doubted = text;
       return this.offer(others);

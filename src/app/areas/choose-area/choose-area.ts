@@ -10,7 +10,7 @@ import { AreaSearch } from './area-search';
 import { CHOOSE_AREA_STATES, ChooseAreaCtrl, ChooseAreaLocals } from './choose-area-ctrl';
 import { SingleArea } from './single-area';
 
-/** Asks where the order is to go, and lists what serves that place. */
+/** The choose-area dialog. It asks for a place, and lists the areas that serve it. */
 @Component({
   selector: 'qv-choose-area',
   imports: [AreaActions, AreaList, AreaNotFound, AreaSearch, QvDialog, QvIcon, SingleArea, TranslatePipe],
@@ -40,7 +40,7 @@ export class ChooseArea implements OnInit {
   protected get subTitle(): string {
     const { isPickupButton, isOnlyPickupAreas, foundAreas, chooseAreaText, searchedText } = this.ctrl;
     if (this.listsRetailers) return translate(chooseAreaText?.explanation);
-    // "Enter" may have taken a proposed place for the typed one, which bears a name like it.
+    // Shows which place was found, because "Enter" may have replaced the typed text by a similar suggestion.
     if (!isPickupButton && !isOnlyPickupAreas) return `${translate('We serve your area', ':')} ${searchedText}`;
     return translate(
       foundAreas.length === 1 ? 'The order will wait for you at the store' : 'Choose the pickup location',
@@ -63,7 +63,10 @@ export class ChooseArea implements OnInit {
 
   protected readonly back = () => this.ctrl.showTypeAreaState();
 
-  /** There is no question to go back to then: every area of every retailer is on the list. */
+  /**
+   * Whether the dialog lists the areas of all retailers at once. The shopper then doesn't search, so there is no
+   * previous view.
+   */
   protected get listsRetailers(): boolean {
     return this.ctrl.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER;
   }

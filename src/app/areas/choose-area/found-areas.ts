@@ -5,14 +5,14 @@ import type { IndexedArea } from '../types';
 type ByBranch = ReadonlyMap<number, IndexedArea>;
 
 export interface FoundAreas {
-  /** One a branch: the first that was found. */
+  /** The first found area of each branch. */
   areas: IndexedArea[];
   scheduled: ByBranch;
-  /** Only where an express order can be made now. */
+  /** Only contains branches where express delivery is available now. */
   express: ByBranch;
 }
 
-/** What a search offers of each branch. */
+/** Groups the found areas by branch. */
 export function byBranch(found: IndexedArea[], now = Date.now()): FoundAreas {
   const firsts = (areas: IndexedArea[]) => new Map(areas.toReversed().map(area => [area.branch.id, area]));
   const ofType = (type: number) => found.filter(({ deliveryTypeId }) => deliveryTypeId === type);

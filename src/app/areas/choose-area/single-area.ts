@@ -6,7 +6,7 @@ import { AreaNotes } from './area-notes';
 import { AreaType } from './area-type';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** The only area there is to choose. */
+/** Shows the found area, if there is only one. */
 @Component({
   selector: 'qv-single-area',
   imports: [AreaNotes, AreaType, FILTERS],

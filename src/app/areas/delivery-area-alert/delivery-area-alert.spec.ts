@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DeliveryAreaAlert } from './delivery-area-alert';
 
-it('finds areas and their towns by how they begin, those of closed branches too, but none that can’t be chosen', async () => {
+it('finds areas and their towns by the start of the name, even in closed branches, but only areas for delivery or pickup', async () => {
   const areas = (...names: string[]) => names.map((name, id) => ({ id, name, deliveryTypeId: 1 }));
   const krayot = { id: 7, name: 'The Krayot', names: ['The Krayot', 'Kiryat Bialik', 'חיפה'].map(name => ({ name })) };
   const carts = [{ id: 9, name: 'Haifa, from the store', deliveryTypeId: 3 }];
@@ -22,7 +22,7 @@ it('finds areas and their towns by how they begin, those of closed branches too,
     ],
   });
   const dialog = TestBed.runInInjectionContext(() => new DeliveryAreaAlert());
-  // What is typed before they are known counts.
+  // The shopper may type before the areas are loaded.
   const found = dialog.querySearch();
   dialog.searchText = 'HAI';
   expect((await found).map(({ name }) => name)).toEqual(['Haifa', 'haifa Port']);

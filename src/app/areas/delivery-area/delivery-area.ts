@@ -9,10 +9,13 @@ import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from '../enums';
 
-/** Asked for once a run. */
+/** Whether the shopper has tapped or closed the offer. It then stays closed until the app is restarted. */
 let isClosed = false;
 
-/** Offers a visitor who is asked for the area only with the first product to look it up before. */
+/**
+ * A button to look up the delivery area. It appears if the shop doesn't ask for the area until the shopper adds a
+ * product.
+ */
 @Component({
   selector: 'delivery-area',
   imports: [IconButton, QvIcon, TranslatePipe],
@@ -74,7 +77,7 @@ export class DeliveryArea {
   protected async openAreasDialog(): Promise<void> {
     this.closeToast();
     const load = () => import('../delivery-area-alert/delivery-area-alert').then(m => m.DeliveryAreaAlert);
-    // Where addresses tell the area, nobody knows what that is called.
+    // If areas are found by address, shoppers don't know their names, and can't search for them.
     const isByAddress = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
     await quietly(isByAddress ? this.chooseArea.show({ allowClosing: true }) : this.design.dialog({ load }));
   }

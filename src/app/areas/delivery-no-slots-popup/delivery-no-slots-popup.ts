@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 
-/** The retailer's own words for having no delivery slot left. */
+/** A dialog with the retailer's own text for the case that no delivery slot is free. */
 @Component({
   selector: 'qv-delivery-no-slots-popup',
   imports: [FILTERS, QvDialog],

@@ -3,14 +3,16 @@ import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 
-/** Tells shoppers that no delivery slot is free. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryNoSlots {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private noSlotsShown = false;
 
-  /** Says that no delivery slot is free, once in a run unless forced, where the retailer has a text for that. */
+  /**
+   * Tells the shopper that no delivery slot is free, if the retailer has a text for that. Without `force`, does this
+   * only once until the app is restarted.
+   */
   async showDeliveryNoAvailableSlotsPopup(force = false): Promise<void> {
     const { retailer, language } = this.config;
     const messages = retailer?.shippingNoAvailableSlotsMessages;

@@ -8,14 +8,14 @@ import { QvIcon } from '../../frame/icons/icon';
 import { DELIVERY_TIMES_TYPES } from '../enums';
 import type { SlotSpecial, TimeSlot } from '../types';
 
-/** What the screen around a picker says of its slots. */
+/** What the texts of a slot depend on, apart from the slot itself. */
 export interface TimeOptionContext {
   isDelivery?: boolean;
   branchArea?: Area & { deliveryAreaPrice?: number };
   isSpecialShown?: (special: SlotSpecial) => boolean;
 }
 
-/** One time slot in a picker. */
+/** A time slot in a picker of delivery times. */
 @Component({
   selector: 'delivery-time-picker-option',
   imports: [CurrencyPipe, QvIcon, TranslatePipe, WrittenPipe],
@@ -30,7 +30,7 @@ export class DeliveryTimePickerOption {
   readonly global = input<TimeOptionContext>({});
   readonly mobileExpressDelivery = input<{ isActive?: boolean }>({});
 
-  /** The law lets the order come up to two hours after the start. */
+  /** Whether to show only the start of the slot, because the law lets the order arrive up to two hours after it. */
   protected get isTwoHourLaw(): boolean {
     return !!this.config.retailer?.twoHourLaw && !!this.global().isDelivery;
   }
@@ -39,7 +39,7 @@ export class DeliveryTimePickerOption {
     return withinHours(this.slot().timeRange, !!this.global().isDelivery);
   }
 
-  /** Nothing when the price isn't known, 0 when there is none. */
+  /** The delivery fee: 0 if the delivery is free, or undefined if the fee isn't known. */
   protected get cost(): number | undefined {
     const { deliveryFeeForEntireDay, deliveryTimePrice } = this.slot();
     const areaPrice = this.global().branchArea?.deliveryAreaPrice;
@@ -59,7 +59,7 @@ export class DeliveryTimePickerOption {
   }
 }
 
-/** How long an express order takes: a duration that is written as a time of day. */
+/** Returns a duration as text. `timeRange` contains it as a time of day, such as 02:30 for two and a half hours. */
 export function withinHours(timeRange: string | undefined, isDelivery: boolean): string {
   if (!timeRange) return '';
   const time = new Date(timeRange);

@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { PinOnMap } from '../pin-on-map/pin-on-map';
 import type { MapAddress } from '../types';
 
-/** Lets the shopper put a pin on an address; closes with its `MapAddress`, or with nothing. */
+/** A dialog in which the shopper marks an address with a pin on the map. Returns the `MapAddress`. */
 @Component({
   selector: 'google-map-dialog',
   imports: [PinOnMap, QvDialog, TranslatePipe],
@@ -29,7 +29,7 @@ import type { MapAddress } from '../types';
 })
 export class GoogleMapDialogCtrl {
   protected readonly dialog = inject(OpenDialog);
-  /** The city or zip code typed so far: where to start when the device doesn't tell its position. */
+  /** The typed city or zip code. The map starts there if the shopper's position isn't known. */
   readonly defaultLocation = input<string>();
   protected addressDetail?: MapAddress;
 }

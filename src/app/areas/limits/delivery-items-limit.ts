@@ -15,7 +15,10 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.PICKUP]: 'qv-icons-retailer-details',
 };
 
-/** The chosen area takes no more products; there may be other ways to deliver. */
+/**
+ * Tells the shopper that the area accepts no more products, and offers to change the delivery method if there are
+ * others.
+ */
 @Component({
   selector: 'qv-delivery-items-limit',
   imports: [QvDialog, QvIcon, TranslatePipe],
@@ -63,7 +66,7 @@ export class DeliveryItemsLimit {
   protected readonly dialog = inject(OpenDialog);
   protected readonly icons = ICONS;
   protected changeDeliveryTab = false;
-  /** Of the other areas that would do; none when there is no choice. */
+  /** The delivery types that the shopper can choose from. Empty if there is no choice. */
   readonly deliveryMethods = input<DeliveryType[]>([]);
 
   protected get limitText(): string {

@@ -11,7 +11,10 @@ import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 
-/** Offers to do without the products that the area doesn't deliver, or to choose another area. */
+/**
+ * Tells the shopper that the area doesn't deliver some products in the cart. Offers to remove them, or to choose
+ * another area.
+ */
 @Component({
   selector: 'qv-delivery-within-days-warning',
   imports: [QvDialog, QvIcon, TranslatePipe],

@@ -14,7 +14,10 @@ import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../enums';
 import { expressName, limitMessage, productLimit } from '../product-limit';
 
-/** What express delivery doesn't take of the cart: answers whether the shopper goes on without it. */
+/**
+ * Lists the products in the cart that express delivery doesn't accept. Returns whether the shopper agrees to remove
+ * them.
+ */
 @Component({
   selector: 'qv-invalid-cart-items-removal-popup',
   imports: [FILTERS, NgTemplateOutlet, PRODUCT_FILTERS, QvDialog, QvLineRow, QvPrice],
@@ -97,7 +100,7 @@ export class InvalidCartItemsRemoval {
       .replace('{y}', String(quantity));
   }
 
-  /** Whoever asked takes them out, once the area is taken. */
+  /** Closes the dialog. The caller removes the products. */
   protected removeLinesAndSwitchToExpressDelivery(): void {
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.dialog.hide({ isConfirmed: true });

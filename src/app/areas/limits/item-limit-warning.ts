@@ -11,7 +11,10 @@ import { IconButton } from '../../frame/widgets/icon-button';
 
 const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 
-/** Says that the cart holds more than an express delivery takes, until the shopper closes it for good. */
+/**
+ * Warns that the cart has more products than express delivery accepts. If the shopper closes the warning, it doesn't
+ * appear on this device again.
+ */
 @Component({
   selector: 'item-limit-warning',
   imports: [IconButton, QvIcon, TranslatePipe],

@@ -10,7 +10,10 @@ import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { limitMessage, limitText } from '../product-limit';
 import { ShopperArea } from '../shopper-area';
 
-/** The cart has more products than express delivery takes: answers what the shopper does about it. */
+/**
+ * Tells the shopper that the cart has more products than express delivery accepts. Returns what they choose to do about
+ * it.
+ */
 @Component({
   selector: 'qv-limit-exceed-pop-up',
   imports: [QvDialog, QvIcon],
@@ -50,7 +53,7 @@ export class LimitExceedWarning {
   protected switchToScheduledDelivery(): void {
     this.dialog.hide({ isSwitchToDelivery: true });
     const { areas = [], foundScheduledDeliveryOrPickupArea: own } = this.chosen.branch ?? {};
-    // The shopper's own, where it is known.
+    // Prefer the area that was found for this shopper.
     const area = [own, ...areas].find(each => each?.deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
     void this.shopperArea.moveTo(area);

@@ -6,35 +6,38 @@ import { GoogleMapService } from './web-map';
 export interface PinMapOptions {
   position: LatLng;
   zoom: number;
-  /** The shopper put the pin there. */
+  /** Called when the shopper has moved the pin. */
   moved(to: LatLng): void;
-  /** The shopper chose what the maps service proposed. */
+  /** Called when the shopper has chosen a place that the maps service has suggested. */
   found(place: GeocoderResult): void;
 }
 
-/** A map with one pin, which the shopper puts on an address. */
+/** A map with a single pin, with which the shopper marks an address. */
 export interface PinMap {
-  /** What a tap on the pin shows. */
+  /** Sets the address that appears when the shopper taps the pin. */
   setPopup(address: string): void;
-  /** Moves the map, and the pin with it. */
+  /** Moves both the map and the pin. */
   moveTo(position: LatLng): void;
-  /** Lets the shopper search in that input, where the maps service brings its own proposals. */
+  /** Lets the shopper search for places with this input. The maps service adds its own list of suggestions. */
   searchWith?(input: HTMLInputElement): void;
   close(): void;
 }
 
-/** The maps service, as a browser or as the phone app reaches it. */
+/**
+ * The maps service. Browsers use its script. The phone app uses its native map, and looks up addresses through the back
+ * end.
+ */
 @Injectable({
   providedIn: 'root',
   useFactory: () => inject<GMap>(globalThis.nativeShell ? GgMapMobileService : GoogleMapService),
 })
 export abstract class GMap {
-  /** Rejects with the key of a text. */
+  /** Creates a map within the element. If that fails, the message of the error is a translation key. */
   abstract initMap(element: HTMLElement, options: PinMapOptions): Promise<PinMap>;
 
-  /** The address at a position, or the best match of a text; rejects when there is none. */
+  /** Returns the address at a position, or the best match for a text. Rejects if there is none. */
   abstract reverseGeocode(query: { location: LatLng } | { address: string }): Promise<GeocoderResult>;
 
-  /** All that match a text; none is no failure. */
+  /** Returns all places that match the text, or an empty list if there are none. */
   abstract geocoding(address: string, languageId: number): Promise<GeocoderResult[]>;
 }

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 import { GOOGLE_LANGUAGE_CODES } from './maps-data';
 
-/** No screen shows it so far: a branch's page would. The maps service's own page of a place, in a frame. */
+/** Shows a place on the maps service's own page, in a frame. No screen uses this component yet. */
 @Component({
   selector: 'qv-google-maps-embed',
   template: '<iframe title="Map" allowfullscreen [src]="address()"></iframe>',

@@ -1,7 +1,7 @@
 import { Component, model } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 
-/** No screen shows it: an editor of maps would. The zoom of a map as a slider. */
+/** A slider for the zoom of a map. No screen uses this component yet. */
 @Component({
   selector: 'map-zooming',
   imports: [FormsModule],

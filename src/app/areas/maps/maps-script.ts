@@ -1,6 +1,6 @@
 import type { AddressComponent, LatLng } from '../types';
 
-/** What the app calls of the maps service's script, which puts it into the global `google`. */
+/** The parts of the maps service's script that the app uses. The script adds them to the global `google`. */
 export interface MapsScript {
   Map: new (element: HTMLElement, options: MapOptions) => WebMap;
   Marker: new (options: MarkerOptions) => WebMarker;
@@ -37,7 +37,7 @@ export interface MapsScript {
   ControlPosition: Record<'TOP_LEFT' | 'TOP_CENTER' | 'LEFT_CENTER', number>;
 }
 
-/** A position of the script's own, which is read by calls. */
+/** A position as the script returns it, with methods instead of fields. */
 export interface Position {
   lat(): number;
   lng(): number;
@@ -106,7 +106,7 @@ export interface Autocomplete extends Listening {
 
 export type GeocodeQuery = { location: LatLng } | { placeId: string } | { address: string };
 
-/** A geocoder's or a search's hit. */
+/** A place that the geocoder or a search has found. */
 export interface WebPlace {
   formatted_address: string;
   place_id: string;

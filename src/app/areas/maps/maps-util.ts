@@ -4,7 +4,7 @@ import type { GeocoderResult, LatLng } from '../types';
 import { GOOGLE_ADDRESS_TYPES, GOOGLE_AUTO_COMPLETE_TYPES, GoogleAutoCompleteType } from './maps-data';
 import { QvGoogleMaps } from './maps';
 
-/** A place that the maps service proposes for a typed text. */
+/** A place that the maps service suggests for a typed text. */
 export interface Prediction {
   description: string;
   place_id: string;
@@ -15,14 +15,14 @@ export interface Prediction {
 
 export interface PlacesOptions {
   types?: GoogleAutoCompleteType;
-  /** Only within that place. */
+  /** Limits the suggestions to this place. */
   placeId?: string;
   zipCode?: string;
   validZipCode?: boolean;
   languageId?: number;
 }
 
-/** Too wide or too vague to deliver to. */
+/** Types of places that are too large or too vague for a delivery. */
 const EXCLUDED: readonly string[] = [
   GOOGLE_ADDRESS_TYPES.INTERSECTION,
   GOOGLE_ADDRESS_TYPES.COUNTRY,
@@ -31,13 +31,16 @@ const EXCLUDED: readonly string[] = [
   GOOGLE_ADDRESS_TYPES.ADMINISTRATIVE_AREA_LEVEL_2,
 ];
 
-/** Asks the maps service through the back end, without its script. */
+/** Sends requests to the maps service through the back end, so that its script needn't be loaded. */
 @Injectable({ providedIn: 'root' })
 export class QvGoogleMapsUtil {
   private readonly api = inject(Api);
   private readonly maps = inject(QvGoogleMaps);
 
-  /** Nothing when the address isn't found. Nobody hears of a failure: a map or a distance goes without. */
+  /**
+   * Returns undefined if the address isn't found. A failure shows no alert, because the caller can do without the
+   * position.
+   */
   async positionByAddress(address: string): Promise<LatLng | undefined> {
     const { languageId } = await this.maps.getData();
     const { results } = await this.api.request<{ results: GeocoderResult[] }>(
@@ -47,7 +50,10 @@ export class QvGoogleMapsUtil {
     return results[0]?.geometry.location;
   }
 
-  /** Nobody hears of a failure: while one types, the next answer is on its way. */
+  /**
+   * Suggests places for the typed text. A failure shows no alert, because the next request follows soon while the
+   * shopper types.
+   */
   async placesAutocomplete(text: string, options: PlacesOptions = {}): Promise<Prediction[]> {
     if (!text) return [];
     const { languageId, countriesIso } = await this.maps.getData();

@@ -5,14 +5,14 @@ import { tryParseJson } from '../../frame/json';
 import { GOOGLE_LANGUAGE_CODES } from './maps-data';
 import type { MapsScript } from './maps-script';
 
-/** Gets the maps service's script when the first map is shown. */
+/** Loads the script of the maps service when it is first needed. */
 @Injectable({ providedIn: 'root' })
 export class QvGoogleMaps {
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
   private script?: Promise<MapsScript>;
 
-  /** The shopper's language, and the countries where places are looked up. */
+  /** Returns the shopper's language, and the countries in which to search for places. */
   async getData(): Promise<{ languageId: number; countriesIso: string[] }> {
     const config = this.injector.get(Config);
     await config.waitForInit();
@@ -20,7 +20,7 @@ export class QvGoogleMaps {
     return { languageId: config.language.id, countriesIso: countries.map(({ isoCode }) => isoCode) };
   }
 
-  /** Rejects when the script can't be had; the next call tries again. */
+  /** Loads the script only once. If that fails, rejects, and the next call tries again. */
   load(): Promise<MapsScript> {
     this.script ??= this.fetch().catch(error => {
       this.script = undefined;
@@ -36,7 +36,7 @@ export class QvGoogleMaps {
       if (!address) throw new Error('The build has no maps service');
       const url = new URL(address, document.baseURI);
       url.searchParams.set('libraries', 'places,drawing,geometry');
-      // The phone app is known to the maps service by its own id.
+      // The phone app needs no key, because the maps service recognises its app id.
       if (key && !globalThis.nativeShell) url.searchParams.set('key', key);
       url.searchParams.set('callback', 'qvGoogleMaps._onload');
       url.searchParams.set('language', GOOGLE_LANGUAGE_CODES[languageId] ?? 'en');

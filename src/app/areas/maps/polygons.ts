@@ -1,12 +1,12 @@
 import type { LatLng } from '../types';
 import type { WebPolygon } from './maps-script';
 
-// No screen needs it: an editor of areas would, by way of `google-maps/`.
+// These functions are for the map in `google-maps/`, which no screen uses yet.
 
 /** A point as the back end stores it: latitude, longitude. */
 export type Point = [lat: number, lng: number];
 
-/** An area's outline as the back end stores it, with the number of its drawing once it is on a map. */
+/** An area's outline as the back end stores it. `_qvGoogleMapsId` is set when the outline is drawn on a map. */
 export type DatabasePolygon = Point[] & { _qvGoogleMapsId?: number };
 
 export const toPositions = (polygon: Point[] | { data: Point[] }): LatLng[] =>
@@ -23,7 +23,7 @@ interface Outline {
   geojson?: { type: string; coordinates: unknown };
 }
 
-/** The outer rings of the first place found that has an outline. */
+/** Returns the first place that has an outline, with the outer rings of the outline. */
 export function outlineOf(places: Outline[]): { name: string; polygons: Point[][] } | undefined {
   for (const { display_name: name, geojson } of places) {
     const polygons =
@@ -32,7 +32,7 @@ export function outlineOf(places: Outline[]): { name: string; polygons: Point[][
         : geojson?.type === 'Polygon'
           ? [geojson.coordinates as Point[][]]
           : undefined;
-    // There the longitude comes first.
+    // In GeoJSON, the longitude comes first.
     if (polygons) return { name, polygons: polygons.map(([ring]) => ring.map(([lng, lat]): Point => [lat, lng])) };
   }
   return undefined;

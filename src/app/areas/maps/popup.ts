@@ -1,6 +1,6 @@
 import { CONTENT_HOST } from '../../frame/content-host';
 
-/** What the pin's popup holds. */
+/** Creates the content of the pin's popup. */
 export function formatPopupContent(address: string): HTMLElement {
   const popup = document.createElement('div');
   popup.style.cssText = 'display: flex; gap: 8px; align-items: center; text-align: start';

@@ -12,7 +12,10 @@ import { QvDeliveryTimesService } from '../delivery-times';
 import type { NextDelivery } from '../next-slot';
 import { NextDeliveryWidget } from './next-delivery';
 
-/** The widget with the answers that the service gives; `config` and what it calls are the test's. */
+/**
+ * Creates the widget with the given configuration and a mocked service for the slots. `event` is when the shop asks for
+ * an area.
+ */
 function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => Promise<unknown>, event = 3) {
   const design = { alert: vi.fn() };
   TestBed.configureTestingModule({
@@ -34,7 +37,7 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
   return { fixture: TestBed.createComponent(NextDeliveryWidget), design };
 }
 
-it('shows the slot of the area chosen last, whichever answer comes first', async () => {
+it('shows the slot of the latest area, even if the response for the previous area comes last', async () => {
   const answers: ((id: number) => void)[] = [];
   const getNextDeliveryTimes = (holder: NextDelivery) =>
     new Promise(resolve =>
@@ -56,8 +59,8 @@ it('shows the slot of the area chosen last, whichever answer comes first', async
 });
 
 it.each([
-  ['keeps the area and says nothing of today when no answer came', undefined, 0],
-  ['names the area and says that nothing comes today', { id: 7, name: 'Haifa' }, 1],
+  ['if the slots can’t be loaded, keeps the area and shows no alert', undefined, 0],
+  ['sets the area, and shows an alert if there are no deliveries today', { id: 7, name: 'Haifa' }, 1],
 ])('%s', async (_, area, calls) => {
   const setBranchArea = vi.fn();
   const retailer = { status: 2, settings: { noDeliveriesTodayText: 'Back tomorrow' } };
@@ -68,7 +71,7 @@ it.each([
   expect(setBranchArea.mock.calls).toEqual(area ? [[7, 'Haifa']] : []);
 });
 
-it('looks again when the shopper comes back after a while', async () => {
+it('loads the slots again if the shopper returns to the app after an hour', async () => {
   const area = { id: 7, name: 'Haifa' };
   const getNextDeliveryTimes = vi.fn(async () => ({ area, nextTime: { isToday: true } }));
   const { fixture } = create({ retailer: { settings: {} } }, getNextDeliveryTimes);
@@ -85,7 +88,7 @@ it('looks again when the shopper comes back after a while', async () => {
   clock.mockRestore();
 });
 
-it('keeps what it shows while a phone that has just woken up has no network, and looks again with it', async () => {
+it('keeps the slot if a phone that wakes up has no network, and loads a new one when it is online', async () => {
   const area = { id: 7, name: 'Haifa' };
   const slots = [1, undefined, 2];
   const getNextDeliveryTimes = async (holder: NextDelivery) => {
@@ -113,7 +116,7 @@ it('keeps what it shows while a phone that has just woken up has no network, and
   expect(shown).toEqual(['1', '2']);
 });
 
-it('looks again at midnight, unless the shopper has left the screen before there was an answer', async () => {
+it('loads the slots again at midnight, unless the shopper left the screen before the first response', async () => {
   for (const [isLeft, times] of [
     [false, 2],
     [true, 1],

@@ -28,17 +28,17 @@ import type { TimeSlot } from '../types';
 declare module '../../frame/events' {
   interface AppEvents {
     'user.fetchArea.finish': void;
-    /** Nothing listens to it so far. */
+    /** Emitted together with "user.fetchArea.finish". Nothing listens to this event yet. */
     'nextDelivery.toggle': void;
   }
 }
 
 const DAY_MS = 86_400_000;
 
-/** Once a run, whichever screen shows the widget. */
+/** The alert appears only once until the app is restarted, even if several screens show the widget. */
 let hasToldNoDeliveriesToday = false;
 
-/** The next delivery or pickup as a strip; a tap shows the slots of the coming days. */
+/** A strip with the next delivery or pickup. A tap opens a panel with the slots of the coming days. */
 @Component({
   selector: 'next-delivery',
   imports: [NgTemplateOutlet, QvIcon, TranslatePipe, WrittenPipe],
@@ -67,7 +67,7 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
-  /** Until then what was found holds: a slot may be gone, and "Today" is over at midnight. */
+  /** When the slots have to be loaded again. By then, the next slot may be over, or "Today" no longer right. */
   private freshUntil = 0;
   private midnight?: ReturnType<typeof setTimeout>;
   protected showMoreDetails = false;
@@ -82,12 +82,12 @@ export class NextDeliveryWidget {
     this.events.on('login', () => void this.load(), destroyRef);
     const closeOutside = ({ type, target }: Event) => {
       if (!this.showMoreDetails || element.contains(target as Node)) return;
-      // A press on a text of the panel gives the focus to the screen around it.
+      // A tap on a text in the panel moves the focus to an element that contains the panel. Keep the panel open then.
       if (type === 'focusin' && (target as Node).contains(element)) return;
       zone.run(() => (this.showMoreDetails = false));
     };
     const signs = ['click', 'focusin'] as const;
-    // Outside the zone: every tap anywhere comes by here.
+    // These listeners are called on every tap in the app, so keep them outside the zone.
     zone.runOutsideAngular(() => signs.forEach(sign => document.addEventListener(sign, closeOutside, true)));
     whenBack(() => this.renew());
     destroyRef.onDestroy(() => {
@@ -97,12 +97,15 @@ export class NextDeliveryWidget {
     void this.load();
   }
 
-  /** For the first slots. Those of another area take the place of what shows. */
+  /**
+   * Whether to show a placeholder, because the first slots are loading. Later, the old slots stay visible while new
+   * ones are loading.
+   */
   protected get isWaiting(): boolean {
     return this.upcoming.fetchingUserArea && !this.next && !this.delivery.isExpress;
   }
 
-  /** Until the slots are known, a screen keeps room for them. */
+  /** Whether there is nothing to show. False while the slots are loading, so that the screen keeps room for them. */
   protected get isEmpty(): boolean {
     const isKnown = !this.upcoming.fetchingUserArea;
     return isKnown && !this.isShown && !this.shouldShowDisclaimer() && !this.upcoming.noAvailableDeliverySlots;
@@ -131,7 +134,10 @@ export class NextDeliveryWidget {
     return !!this.disclaimer && !this.delivery.isExpress && !this.showMoreDetails;
   }
 
-  /** The start, and the end where the law doesn't leave it open. */
+  /**
+   * Returns the start of the slot that the shopper sees. It may differ from `from` if the law lets the retailer promise
+   * only a start.
+   */
   protected startOf(slot: TimeSlot): string | undefined {
     return (this.config.retailer?.twoHourLaw && slot.fromDisplay) || slot.from;
   }
@@ -176,26 +182,26 @@ export class NextDeliveryWidget {
     this.upcoming.fetchingUserArea = true;
     try {
       await config.waitForInit();
-      // The products come first.
+      // Let the products load first.
       await idle();
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
-      // Who has none here may have one in their account.
+      // If this device has no area, the shopper's account may have one.
       if (!this.chosen.branchAreaId && this.session.getUserLoginData()) await quietly(this.user.getUserSettings());
       // Without a branch the request would wait until the shopper has chosen one.
       const area = this.chosen.branch && this.chosen.getBranchArea();
       const found =
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
-      // Without an area there was no answer, which says nothing of today's deliveries.
+      // If there is no `area`, a response is missing, so it isn't known whether there are deliveries today.
       if (found?.area && load === this.loads) this.take(found, found.area);
-      // What was found before stays then.
+      // If a reload fails, keep the previous slots.
       else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);
     } catch (error) {
       console.error(error);
       nextDelivery.times = [];
     }
-    // Another area may have been chosen meanwhile.
+    // A newer request has been sent, for example because the area has changed.
     if (load !== this.loads) return;
     this.nextDelivery = nextDelivery;
     this.upcoming.fetchingUserArea = false;
@@ -211,12 +217,13 @@ export class NextDeliveryWidget {
   ): void {
     const now = this.times.now().getTime();
     const toMidnight = DAY_MS - (now % DAY_MS);
-    // A time that has begun isn't the next one.
+    // When the next slot begins, it isn't the next one any more.
     const toStart = Date.parse(nextTime?.from ?? '') - now;
     const holds = toStart > 0 ? Math.min(toStart, toMidnight) : toMidnight;
     this.freshUntil = Date.now() + Math.min(FRESH_MS, holds);
     clearTimeout(this.midnight);
-    // Who doesn't see it hears of it when they come back. In the zone the app would count as busy until then.
+    // If the app is hidden then, `whenBack` loads the slots later. The timer runs outside the zone, because Angular
+    // would count the app as busy until midnight otherwise.
     const renew = () => document.hidden || this.zone.run(() => this.renew());
     const isLeft = this.destroyRef.destroyed;
     if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, holds));

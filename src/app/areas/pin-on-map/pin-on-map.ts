@@ -21,7 +21,7 @@ import { LocationService } from '../location-service';
 import { GMap, PinMap } from '../maps/g-map';
 import type { GeocoderResult, LatLng, MapAddress } from '../types';
 
-/** A map on which the shopper puts a pin on an address, or searches for it. */
+/** A map on which the shopper marks an address with a pin, or searches for it. */
 @Component({
   selector: 'pin-on-map',
   imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvIcon, TranslatePipe],
@@ -35,13 +35,13 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   private readonly locations = inject(LocationService);
   private readonly map = viewChild<ElementRef<HTMLElement>>('map');
   private readonly search = viewChild<ElementRef<HTMLInputElement>>('search');
-  /** The city or zip code typed so far: where to start when the device doesn't tell its position. */
+  /** The typed city or zip code. The map starts there if the shopper's position isn't known. */
   readonly defaultLocation = input<string>();
-  /** Where to start when no position is known at all. */
+  /** The position at which the map starts if no other one is known. */
   readonly fallback = input<LatLng>();
-  /** The address under the pin; nothing once there can't be one. */
+  /** Emits the address under the pin, or undefined if the map can't be loaded. */
   readonly placed = output<MapAddress | undefined>();
-  /** No position is known, nor a fallback. */
+  /** Emitted if no position is known at which the map could start. */
   readonly lost = output();
 
   protected readonly isNative = !!globalThis.nativeShell;
@@ -89,11 +89,11 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
     setTimeout(() => (document.activeElement as HTMLElement | null)?.blur(), 200);
   }
 
-  /** Finds the address under the pin. In the middle of nowhere it stays what it was. */
+  /** Looks up the address under the pin. If there is none, the previous address stays. */
   private async locate(location: LatLng): Promise<void> {
     const move = ++this.moves;
     const result = await quietly(this.gMap.reverseGeocode({ location }));
-    // The pin may stand elsewhere by now.
+    // The shopper may have moved the pin during the request.
     if (result && move === this.moves) this.place(result);
   }
 

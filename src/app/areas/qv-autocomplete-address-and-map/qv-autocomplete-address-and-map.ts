@@ -4,8 +4,8 @@ import { IMAGES_PATHS } from '../../frame/images';
 import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 
 /**
- * The way out for an address that no suggestion names: the last row of a list of addresses, which shows even without
- * suggestions.
+ * A button that opens the map, for addresses that aren't suggested. It is the last row of a list of suggested
+ * addresses, and is visible even if there are no suggestions.
  *
  *     <qv-autocomplete #addresses [(qvModel)]="address.text1" hideIfEmpty ...>
  *       <qv-autocomplete-address-and-map (qvOpenGoogleMap)="openMap()" />

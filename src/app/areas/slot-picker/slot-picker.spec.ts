@@ -5,7 +5,7 @@ import type { ExpressOffer } from '../express-delivery';
 import type { SlotDay, TimeSlot } from '../types';
 import { SlotPicker } from './slot-picker';
 
-/** Each letter is a slot, a capital one can be had. */
+/** Each letter stands for a slot. Capital letters are free slots. */
 const day = (slots: string, date = 1): SlotDay => ({
   date: new Date(Date.UTC(2026, 2, date)),
   day: date % 7,
@@ -33,14 +33,14 @@ function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express
 
 it.each([
   ['the first free slot', ['', 'ab', 'cDE', 'F'], '2 D'],
-  ['the last day, when nothing is free', ['', 'a', ''], '2 '],
-])('begins with %s', async (_name, days, expected) => {
+  ['the last day, if no slot is free', ['', 'a', ''], '2 '],
+])('selects %s at the start', async (_name, days, expected) => {
   const { chosen, shown } = show({ days: days.map(day) });
   await shown;
   expect(chosen()).toBe(expected);
 });
 
-it('keeps what was chosen while there are more days, and chooses anew among others', async () => {
+it('keeps the chosen slot when days are added, and selects another one when the days are replaced', async () => {
   const days = [day('AB'), day('CD', 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], slot: days[1].times[1] });
   await shown;
@@ -54,7 +54,7 @@ it('keeps what was chosen while there are more days, and chooses anew among othe
   expect(chosen()).toBe('1 Y');
 });
 
-it('gives up a chosen slot that can’t be had any more', async () => {
+it('replaces a chosen slot that is no longer free', async () => {
   const days = [day('aBC')];
   const { chosen, shown } = show({ days, day: days[0], slot: days[0].times[0] });
   await shown;
@@ -63,8 +63,8 @@ it('gives up a chosen slot that can’t be had any more', async () => {
 
 it.each([
   ['the chosen day', 'CD', '1 '],
-  ['the first that has a free slot, where the chosen one has none', 'cd', '0 '],
-])('where the shopper is to choose, it shows %s, and takes nothing for them', async (_name, slots, expected) => {
+  ['the first day with a free slot if the chosen day has none', 'cd', '0 '],
+])('if the shopper has to choose, shows %s without selecting a slot', async (_name, slots, expected) => {
   const days = [day('AB'), day(slots, 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
   await shown;
@@ -79,7 +79,7 @@ it.each([
   { name: 'is chosen at once by who wants it', isWanted: true, fits: true, slot: 'A' },
   { name: 'isn’t while the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
   { name: 'leaves its day the other slots', isWanted: false, fits: true, slot: 'B' },
-])('an express delivery $name', async ({ isWanted, fits, slot }) => {
+])('an express slot $name', async ({ isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
   const { picker, shown } = show({

@@ -26,12 +26,12 @@ import { PickerNoDeliveryTimes } from '../picker-no-delivery-times';
 import { isSpecialShown } from '../slots';
 import type { SlotDay, SlotSpecial, TimeSlot } from '../types';
 
-/** So long after it last moved the row of days is at rest. */
+/** If the row of days hasn't moved for this time, it has stopped scrolling. */
 const SETTLED_MS = 120;
 
 /**
- * Lets the shopper choose a day from a row, and one of its time slots below it. What stands between the tags comes
- * before the slots. Swiping the row chooses the day that comes to stand in the middle.
+ * Lets the shopper choose a day from a row, and then one of its time slots. Swiping the row chooses the day that stops
+ * in the middle. The content of this element is shown between the days and the slots.
  */
 @Component({
   selector: 'slot-picker',
@@ -46,24 +46,24 @@ export class SlotPicker implements DoCheck {
   private readonly zone = inject(NgZone);
   protected readonly mode = inject(DeliveryMode);
 
-  /** Screens may also add to the list that they gave. */
+  /** Screens may add days to this list later, instead of setting a new one. */
   readonly days = input.required<readonly SlotDay[]>();
   readonly day = model<SlotDay>();
   readonly slot = model<TimeSlot | null>();
-  /** Whose slots they are. */
+  /** The area that the slots belong to. */
   readonly area = input<TimeOptionContext['branchArea']>();
   readonly isDelivery = input.required<boolean>();
-  /** The shopper is to choose a slot: none is taken for them. */
+  /** Whether the shopper has to choose a slot themselves. Otherwise, the first free one is selected. */
   readonly isAsking = input(false);
-  /** Stands before the days. */
+  /** Express delivery, if it is available. It is listed before the days. */
   readonly express = input<ExpressOffer>();
-  /** A slot was tapped that can't be had. */
+  /** Emitted when the shopper taps a slot that isn't available. */
   readonly disabledSlot = output<TimeSlot>();
-  /** The last day has come into view: there may be more. */
+  /** Emitted when the last day comes into view, so that the screen can load more days. */
   readonly lastDay = output();
 
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
-  /** The shopper moves the row, which otherwise follows what was chosen. */
+  /** Whether the shopper is swiping the row. Otherwise, it scrolls by itself to the chosen day. */
   private isSwiped = false;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
 
@@ -91,11 +91,11 @@ export class SlotPicker implements DoCheck {
     const isSame = seen?.days === days && seen.count === days.length && seen.express === express;
     if (!days.length || (isSame && this.day())) return;
     this.seen = { days, count: days.length, express };
-    // The screen around it has been checked already.
+    // Run this later, because Angular has already checked the screen that contains the picker.
     queueMicrotask(() => this.destroyRef.destroyed || this.begin(!!express && express !== seen?.express));
   }
 
-  /** Those of the chosen day. */
+  /** The slots of the chosen day. */
   get slots(): readonly TimeSlot[] {
     const day = this.day();
     return day ? this.slotsOf(day) : [];
@@ -118,25 +118,25 @@ export class SlotPicker implements DoCheck {
     const isFitting = await express.choose();
     if (this.destroyRef.destroyed) return;
     if (isFitting) this.choose(express.day);
-    // It was chosen before, with another cart.
+    // Express delivery was chosen before, but no longer accepts the cart.
     else if (this.day() === express.day) this.choose(this.firstDay);
   }
 
-  /** The express slot isn't offered again among the day's. */
+  /** Returns the slots of a day. Leaves out the express slot, which has its own button. */
   protected slotsOf(day: SlotDay): readonly TimeSlot[] {
     const express = this.express();
     const { times = [] } = day;
     return express && day !== express.day ? times.filter(slot => slot !== express.slot) : times;
   }
 
-  /** The most that any day has. */
+  /** The number of slots in the day with the most slots. */
   protected get most(): number {
     return Math.max(0, ...this.days().map(day => this.slotsOf(day).length));
   }
 
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
-  /** The first that has a free slot. */
+  /** The first day that has a free slot, or else the last day. */
   private get firstDay(): SlotDay {
     const days = this.days();
     return days.find(each => this.firstFree(each)) ?? days.at(-1)!;
@@ -147,13 +147,13 @@ export class SlotPicker implements DoCheck {
   }
 
   /**
-   * What was chosen stays if the new days still have it free; else the first comes that has a free slot, or only its day
-   * where the shopper is to choose.
+   * Called when the days or the express slot have changed. Keeps the chosen slot if it is still free. Otherwise,
+   * selects another free slot, or only a day if the shopper has to choose the slot themselves.
    */
   private begin(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
-    // The express slot may have been all that the day had.
+    // Without the express slot, the day may have no slots left.
     const isEmptied = isExpressNew && !this.slots.length;
     if (this.isAsking() && !slot) this.show(isThere && this.firstFree(day) ? day : this.firstDay);
     else if (!isThere || isEmptied) this.choose(this.firstDay);
@@ -174,21 +174,21 @@ export class SlotPicker implements DoCheck {
       const row = this.row().nativeElement;
       const [chosen, express] = [row.querySelector('.active'), row.querySelector('.express')];
       if (!chosen) return;
-      // A day that is in sight beside the offer doesn't push that out.
+      // If there is room for both, keep the express button visible beside the chosen day.
       if (express && areSeenTogether(row, express, chosen)) row.scrollTo({ left: 0 });
       else row.scrollBy({ left: fromMiddle(row, chosen) });
     };
     afterNextRender(show, { injector: this.injector });
   }
 
-  /** The row has been swiped, or has followed a choice. */
+  /** Called when the row has stopped scrolling. If the shopper has swiped it, chooses the day in the middle. */
   private settle(): void {
     this.tellLast();
     if (!this.isSwiped) return;
     this.isSwiped = false;
     const row = this.row().nativeElement;
     const chosen = row.querySelector('.active');
-    // Who uses the keyboard chooses by pressing.
+    // With a keyboard, a day is chosen by pressing its button, not by scrolling.
     if (!chosen || isInPlace(row, chosen) || row.querySelector(':focus-visible')) return;
     const gaps = [...row.querySelectorAll('.day')].map(day => Math.abs(fromMiddle(row, day)));
     this.choose(this.days()[gaps.indexOf(Math.min(...gaps))]);
@@ -202,16 +202,16 @@ export class SlotPicker implements DoCheck {
 
 const middle = (of: Element): number => of.getBoundingClientRect().left + of.clientWidth / 2;
 
-/** How far to the right of the row's middle it lies, in pixels. */
+/** Returns how far the day is to the right of the middle of the row, in pixels. */
 const fromMiddle = (row: Element, day: Element): number => middle(day) - middle(row);
 
-/** Whether the row has room for both and what is between them. */
+/** Whether both elements can be visible in the row at the same time. */
 function areSeenTogether(row: Element, one: Element, other: Element): boolean {
   const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
   return Math.max(a.right, b.right) - Math.min(a.left, b.left) <= row.clientWidth;
 }
 
-/** Whether it stands as near to the row's middle as it can: the first and last ones don't reach it. */
+/** Whether the day is as close to the middle of the row as possible. The first and last days can't reach the middle. */
 function isInPlace(row: Element, day: Element): boolean {
   const gap = fromMiddle(row, day);
   const [start, end] = [Math.abs(row.scrollLeft), row.scrollWidth - row.clientWidth - Math.abs(row.scrollLeft)];

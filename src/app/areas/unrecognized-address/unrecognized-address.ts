@@ -5,8 +5,8 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
 /**
- * No screen opens it so far: a choice of the area by address would.
- * Says that an address wasn't found; ends with the area to go on with, where there is one.
+ * Tells the shopper that their address wasn't found. Returns the area with which they want to continue, if there is
+ * one. No screen opens this dialog yet.
  */
 @Component({
   selector: 'qv-unrecognized-address',

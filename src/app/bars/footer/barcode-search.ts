@@ -20,14 +20,14 @@ export class BarcodeSearch {
   async scanBarcode(): Promise<void> {
     if (this.isScanning) return;
     this.isScanning = true;
-    // Of what failed the shopper has been told.
+    // The shopper has already been told about a failure.
     await quietly(this.openScanned());
     this.isScanning = false;
   }
 
   private async openScanned(): Promise<void> {
     setLiveAlert('Camera opened', undefined, true);
-    // Lets a screen reader say so first.
+    // Gives a screen reader time to read this out.
     await wait(650);
     const barcode = await this.scanner.scan();
     if (!barcode) return;

@@ -16,7 +16,7 @@ import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper is home already and wants its top. */
+    /** The shopper has tapped "Home". If the home screen is already open, it scrolls to its top. */
     'footer.home.click': void;
   }
 }
@@ -24,19 +24,19 @@ declare module '../../frame/events' {
 interface Item {
   key: string;
   label: string;
-  /** The name for screen readers, where the label isn't enough. */
+  /** The name for screen readers, if it differs from the label. */
   spoken?: string;
   icon?: string;
   picture?: string;
   color?: string;
   badge?: number;
-  /** A button that reads a barcode; the others lead to screens. */
+  /** Whether the item scans a barcode instead of opening a screen. */
   scans?: boolean;
-  /** Stands out in the middle. */
+  /** Whether this is the round item in the middle. */
   isRound?: boolean;
 }
 
-/** Which item stands for the screen. */
+/** The item that is highlighted on each screen. */
 const ICONS: Partial<Record<string, string>> = {
   'app.home': 'home',
   'app.specials': 'specials',
@@ -59,7 +59,7 @@ const STATES: Partial<Record<string, string>> = {
   'contact-us': 'app.retailer.contactUs',
 };
 
-/** The bar at the bottom of every screen: the shop's own, or the one that the retailer designed. */
+/** The bar at the bottom of every screen, with the app's own items or with those that the retailer has configured. */
 @Component({
   selector: 'app-footer',
   imports: [AnchorUISref, NgTemplateOutlet, QvIcon, QvVerticalValueSlider, TranslatePipe, UISref],
@@ -76,20 +76,20 @@ export class AppFooter {
   private readonly offers = inject(Offers);
   private readonly isNative = !!inject(NativeShellService).shell;
 
-  /** The map covers the cart. */
+  /** Whether the bar is hidden, because the checkout shows a map instead of the cart. */
   protected isHide = false;
   private hasSpecials = false;
   private readonly router = inject(UIRouterGlobals);
 
   constructor() {
     if (this.config.hasFourItemFooter) void this.lookForSpecials();
-    // A window that is made wider or narrower gets another one.
+    // If the window becomes wider or narrower, this component is destroyed and another one created.
     const destroyed = inject(DestroyRef);
     this.events.on('cart.hideCartPage', () => (this.isHide = true), destroyed);
     destroyed.onDestroy(inject(TransitionService).onStart({}, () => void (this.isHide = false)) as () => void);
   }
 
-  /** The item of the screen, or of the one on its way. */
+  /** The key of the item for the current screen, or for the one that is being opened. */
   protected get markedIcon(): string | undefined {
     const { transition, current } = this.router;
     return ICONS[(transition?.to() ?? current).name ?? ''];
@@ -99,7 +99,7 @@ export class AppFooter {
     return this.ownItems ?? this.usualItems;
   }
 
-  /** No department is open where the bar leads. */
+  /** Clears the open department, so that the list of all departments opens. */
   protected readonly params = { level1: null, level2: null };
 
   protected navigationState({ key }: Item): string {
@@ -110,7 +110,7 @@ export class AppFooter {
     if (key === 'home') this.events.emit('footer.home.click');
   }
 
-  /** Where the shopper is: a product that is found opens above it. */
+  /** Scans a barcode. If it belongs to a product, the product opens above the current screen. */
   protected async scan(): Promise<void> {
     const { BarcodeSearch } = await insist(() => import('./barcode-search'));
     await this.injector.get(BarcodeSearch).scanBarcode();
@@ -166,7 +166,10 @@ export class AppFooter {
       .map(({ shortcut, isRound }) => ({ ...this.renderItemFooter(shortcut), isRound }));
   }
 
-  /** Outside the phone app, which alone has a scanner, its button may be another one. */
+  /**
+   * Converts a configured shortcut to an item of the bar. Only the phone app can scan barcodes, so elsewhere the
+   * retailer may replace the scanner by another item.
+   */
   private renderItemFooter(shortcut: Shortcut): Item {
     const scans = shortcut.shortcutTo === 'scanner-cart';
     const shown = (!this.isNative && scans && shortcut.additionalField) || shortcut;

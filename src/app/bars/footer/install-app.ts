@@ -11,7 +11,10 @@ import { IconButton } from '../../frame/widgets/icon-button';
 
 const CLOSED_KEY = 'installAppShown';
 
-/** On the web shop's home screen, the way to the retailer's phone app; once closed it never comes back. */
+/**
+ * A banner for the retailer's phone app, on the home screen of the web shop. Once the shopper closes it, it doesn't
+ * appear on this device again.
+ */
 @Component({
   selector: 'install-app',
   imports: [IconButton, TranslatePipe],
@@ -75,12 +78,12 @@ const CLOSED_KEY = 'installAppShown';
 })
 export class InstallApp {
   private readonly root = inject(Root);
-  /** Nothing while the banner is hidden. */
+  /** Undefined while the banner is hidden. */
   protected data?: { logo: string; name?: string; downloadUrl: string };
 
   constructor() {
     if (globalThis.nativeShell || onDevice.getItem(CLOSED_KEY) !== null) return;
-    // The first screen may be yet to open.
+    // The first screen may not be open yet.
     const { name } = inject(StateService).current;
     let hasLeft = !!name && name !== 'app.home';
     const leave = () => {

@@ -24,7 +24,7 @@ import { Navigation, Shortcut } from '../../frame/navigation';
 import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { ShopperEntry } from './shopper-entry';
-// Apart, or the field's suggestions would come with the first load.
+// A separate import of the type. Otherwise the suggestions would become part of the first load.
 import type { SearchFilter } from './search-suggestions';
 import { SearchSuggestions } from './search-suggestions';
 
@@ -64,11 +64,11 @@ export class AppHeader {
   protected readonly user = inject(User);
   protected readonly isHubChild = document.documentElement.classList.contains('hub-child');
 
-  /** The screen may have been there before the header. */
+  /** If the search screen has opened before the header, starts with its query. */
   protected searchQuery: string = this.state.params['query'] ?? '';
   protected inputInFocus = false;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
-  /** Where an empty search leads back to. */
+  /** The screen before the search. Submitting an empty search returns there. */
   private left?: { name: string; params: RawParams };
 
   constructor() {
@@ -114,12 +114,12 @@ export class AppHeader {
     const shop = shopTitle();
     const own = tryParseJson<Record<number, string>>(retailer?.settings.searchText, {})[language.id];
     if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
-    // From right to left, a long text would lose the beginning of a name in Latin letters.
+    // In a right-to-left language, a long text would hide the beginning of a name in Latin letters.
     const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);
     return shop && !isCut ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
   }
 
-  /** The retailer's picture: the lighter one on top of the home screen. */
+  /** Returns the URL of the retailer's own icon. At the top of the home screen, it is the lighter one. */
   protected pictureOf({ iconSvg }: Shortcut): string | undefined {
     const { selected, unselected } = iconSvg ?? {};
     const { culture } = this.config.language;
@@ -138,23 +138,29 @@ export class AppHeader {
       const params = { query, filters: null, sort: null, filter: typeof filter === 'object' ? filter.id : filter };
       this.state.go(SEARCH, params);
     } else if (left && this.state.is(SEARCH)) this.state.go(left.name, left.params);
-    // Later, when the list of suggestions is done with the choice. Closes the keyboard.
+    // Closes the keyboard. This has to wait, because the list of suggestions returns the focus to the input after a
+    // choice.
     setTimeout(() => this.field()?.nativeElement.blur(), 100);
   }
 
-  /** The field says again what the screen shows: the next search would go on from what was typed. */
+  /**
+   * Cancels typing. The input shows the current search again, so that the next one doesn't start with the cancelled
+   * text.
+   */
   protected giveUp(): void {
     this.searchQuery = this.state.params['query'] ?? '';
     this.field()?.nativeElement.blur();
   }
 
-  /** Any screen but the search forgets the search; the one before it is where an empty search leads back to. */
+  /**
+   * Clears the input when a screen other than the search opens. When the search opens, remembers the screen before it.
+   */
   private leave(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;
     const forget = () => {
-      // An open dialog may have refused the step; and whoever has begun to type meanwhile is about to search anew.
+      // Keep the text if an open dialog has prevented the change of screen, or if the shopper has started to type.
       if (transition.success !== false && this.searchQuery === searchQuery) this.searchQuery = '';
     };
     if (to.name !== SEARCH) setTimeout(forget, 100);

@@ -7,10 +7,13 @@ import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 
-/** Where a search looks. */
+/** What a search is limited to. "all" means no limit. */
 export type SearchFilter = 'all' | 'specials' | Category;
 
-/** What the header's search field suggests: products' names, and places to search for the typed text. */
+/**
+ * The suggestions below the search input: product names, and rows that search for the typed text in all departments, in
+ * the current one or in the specials.
+ */
 @Component({
   selector: 'search-suggestions',
   imports: [QvAutocomplete],

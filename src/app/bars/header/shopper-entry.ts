@@ -7,7 +7,10 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 
-/** The login, or the way to the shopper's account, where the header has room for it; elsewhere the side menu has both. */
+/**
+ * The login button, or a link to the shopper's account. It is only visible in a wide window, as the side menu contains
+ * both, too.
+ */
 @Component({
   selector: 'shopper-entry',
   imports: [AnchorUISref, QvIcon, TranslatePipe, UISref],

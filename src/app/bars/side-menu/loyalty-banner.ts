@@ -1,7 +1,7 @@
 import type { UserSettings } from '../../account/types';
 import type { RetailerSettings } from '../../frame/config/types';
 
-/** The shopper's membership whose points are worth money, and its club's greeting. */
+/** Returns the shopper's membership in a club whose points are worth money, and the club's texts for the side menu. */
 export function cashbackClub({ loyaltyClubs = [] }: UserSettings, retailer: RetailerSettings | undefined) {
   const { loyaltyClubDriver: driver, loyaltyClubDrivers = [] } = retailer ?? {};
   const membership = loyaltyClubs.find(

@@ -5,7 +5,7 @@ import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
 describe('the side menu', () => {
-  it("shows the retailer's links that belong at the top, and tells of others", () => {
+  it("lists the retailer's main links, and has an entry for more links if there are others", () => {
     const state = { href: (name: string, params: object) => name + JSON.stringify(params) } as unknown as StateService;
     const retailer = {
       toolbar: [
@@ -38,7 +38,7 @@ describe('the side menu', () => {
     { name: 'a member', loyaltyClubId: 70, loyaltyClubDriverId: 7 as const, greeted: true },
     { name: 'a member of another club', loyaltyClubId: 71, loyaltyClubDriverId: 7 as const, greeted: false },
     { name: "a member of another provider's club", loyaltyClubId: 70, loyaltyClubDriverId: 8 as const, greeted: false },
-  ])('greets $name of a club whose points are money: $greeted', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
+  ])('shows the greeting of a cashback club to $name: $greeted', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
     const retailer = { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] } as RetailerSettings;
     const found = cashbackClub({ loyaltyClubs: [{ id: 5, loyaltyClubId, loyaltyClubDriverId }] }, retailer);
     expect(found?.menu).toBe(greeted ? menu : undefined);

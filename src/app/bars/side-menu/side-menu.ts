@@ -26,7 +26,7 @@ import { IconButton } from '../../frame/widgets/icon-button';
 import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
-/** So long the menu waits for the shopper's record, without which it does. */
+/** The longest time to wait for the shopper's account before the entries appear. */
 const LONGEST_MS = 2000;
 
 interface Entry {
@@ -34,13 +34,13 @@ interface Entry {
   icon: string;
   state?: string;
   params?: Record<string, unknown>;
-  /** What it does instead of leading to a screen. */
+  /** Called instead of opening a screen. */
   action?: () => unknown;
   count?: number;
   spoken?: string;
 }
 
-/** Slides over the screen with all that the shopper may want beside shopping. */
+/** A menu that slides over the screen. It leads to the shopper's account, the shop's information and the settings. */
 @Component({
   selector: 'side-menu',
   imports: [AnchorUISref, FILTERS, IconButton, QvIcon, UISref],
@@ -67,20 +67,23 @@ export class SideMenu implements AfterViewChecked {
   private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
   protected showsLanguages = false;
   protected clientConfigMenu?: LoyaltyMenu;
-  /** Nothing while they can't be told. */
+  /** Undefined if the points aren't known. */
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
-  /** What there is to choose from depends on retailer and shopper. Before, entries would move under the finger. */
+  /**
+   * Whether to show the entries. They depend on the retailer and on the shopper's account, and would move while the
+   * shopper taps them.
+   */
   protected isSettled = false;
 
   constructor() {
-    // The menu may open before there is a configuration.
+    // The menu may open before the configuration is loaded.
     void this.config.waitForInit().then(async () => {
       this.links = menuLinks(this.config.retailer, this.state);
       await Promise.race([this.readShopper(), wait(LONGEST_MS)]);
       this.isSettled = true;
     });
-    // What asks for an answer is not to lie under the menu.
+    // Closes the menu when a dialog opens, because it would cover the dialog.
     this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
     this.events.on('login', () => this.readShopper());
@@ -97,8 +100,8 @@ export class SideMenu implements AfterViewChecked {
     }
     dialog.showModal();
     const { user } = this;
-    // What is left of the shopper's credit or points may have changed, and a record that got lost is asked for once more.
-    // Nobody is told of a failure: that would close the menu.
+    // The shopper's credit or points may have changed, or their account may have failed to load before, so load them
+    // again. A failure shows no alert, because an alert would close the menu.
     if (user.isCreditCustomer) void this.readShopper(user.getUserSettings(true, { fireAndForgot: true }));
     else if (this.isLoggedIn) void this.readShopper(user.settings.id ? undefined : user.getKnownUserSettings());
   }
@@ -108,13 +111,16 @@ export class SideMenu implements AfterViewChecked {
     this.showsLanguages = false;
   }
 
-  /** What was pressed is gone with the other list: the keyboard begins at the new one's title. */
+  /**
+   * Switches between the list of languages and the other entries. The tapped button is gone then, so this focuses the
+   * title.
+   */
   protected showLanguages(areShown: boolean): void {
     this.showsLanguages = areShown;
     setTimeout(() => this.title().nativeElement.focus());
   }
 
-  /** The panel fills its side of the dialog: a tap on the dialog itself is one beside the panel. */
+  /** Closes the menu when the shopper taps beside its panel. The target of such a click is the dialog itself. */
   protected closeBeside(event: Event): void {
     if (event.target === this.dialog().nativeElement) this.close();
   }
@@ -127,7 +133,7 @@ export class SideMenu implements AfterViewChecked {
     return fullName(this.user.settings);
   }
 
-  /** In groups, with a line between them. */
+  /** The entries, in groups that are separated by lines. */
   protected get entries(): Entry[][] {
     const { branchAreaName, chooseAreaEvent } = this.chosen;
     const { retailer } = this.config;
@@ -197,7 +203,7 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected setLanguage(language: Language): void {
-    // Texts that can't be fetched are missing code, of which the shopper is told.
+    // If the texts can't be loaded, reports this like missing code, about which the shopper gets an alert.
     this.config
       .setLanguage(language, true)
       .catch(error => this.errors.handleError(error))
@@ -205,7 +211,7 @@ export class SideMenu implements AfterViewChecked {
     this.close();
   }
 
-  /** The club's texts with what they leave open. */
+  /** Replaces the placeholders in a text of the club, such as {first name}. */
   protected filled(text: string | undefined): string {
     const { firstName = '' } = this.user.settings;
     const values: Record<string, string> = {
@@ -237,7 +243,6 @@ export class SideMenu implements AfterViewChecked {
     await quietly(this.injector.get(ChooseAreaDialog).show({ allowClosing: true }));
   };
 
-  /** Leads home by itself. */
   private readonly logout = () => {
     this.close();
     return this.session.logout();
@@ -252,7 +257,7 @@ export class SideMenu implements AfterViewChecked {
 
   private async readPoints(membershipId: number): Promise<void> {
     const answer = await quietly(this.loyalty.getUserCashbackPoints(membershipId, 0, { fireAndForgot: true }));
-    // They may be those of a shopper who has left meanwhile.
+    // The shopper may have logged out during the request.
     if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === membershipId)) return;
     this.userPoints = answer && Number(answer.points ?? 0);
   }

@@ -3,7 +3,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
-/** What the shop does for people with disabilities, in the retailer's words or the app's. */
+/** A screen with the retailer's own accessibility statement, or with the app's default one. */
 @Component({
   selector: 'qv-accessibility-statement',
   imports: [TranslatePipe, TrustHtmlPipe],

@@ -5,7 +5,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 import { Root } from '../../frame/root';
 import { PageTitle } from '../../frame/widgets/page-title';
 
-/** A text of the retailer's, such as its terms. */
+/** A screen with a text of the retailer, such as the terms. */
 @Component({
   selector: 'qv-bind-html',
   imports: [PageTitle, TrustHtmlPipe],
@@ -22,13 +22,13 @@ import { PageTitle } from '../../frame/widgets/page-title';
 export class BindHtml implements OnInit {
   private readonly retailer = inject(Retailer);
   private readonly root = inject(Root);
-  /** The title, and the setting that holds the text. */
+  /** The title of the screen, and the name of the setting that contains the text. */
   readonly page = input.required<{ title: string; setting: keyof Settings }>();
   protected content?: string;
 
   async ngOnInit(): Promise<void> {
     const { title, setting } = this.page();
-    // The header above has been checked by now.
+    // Sets the title later, because Angular has already checked the header, which shows it.
     queueMicrotask(() => (this.root.title = title));
     const { settings } = await this.retailer.getRetailerSettings();
     this.content = (settings[setting] as string | undefined) ?? '';

@@ -7,7 +7,7 @@ import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { PageTitle } from '../../frame/widgets/page-title';
 
-/** One shop: how to reach it, and when it is open. */
+/** A screen with the address, contact details and opening hours of a branch. */
 @Component({
   selector: 'qv-branch',
   imports: [FILTERS, PageTitle, QvIcon],
@@ -23,12 +23,12 @@ export class BranchCtrl implements OnInit {
   ngOnInit(): void {
     const branch = this.branch();
     if (!branch) return;
-    // The header has been drawn in this round already.
+    // Sets the title later, because Angular has already checked the header, which shows it.
     queueMicrotask(() => (this.root.title = branch.name ?? ''));
     quietly(this.distance.calcBranchesDistance([branch]));
   }
 
-  /** Opens the phone's maps. */
+  /** Returns a URL that opens the phone's map app. */
   protected navigationLink({ lat, lon, location = '' }: Branch): string {
     const query = encodeURIComponent(lat && lon ? `${lat},${lon}` : location);
     return this.root.bodyClass.osType === 'ios' ? `maps:?q=${query}` : `geo:0,0?q=${query}`;

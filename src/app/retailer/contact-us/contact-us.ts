@@ -31,7 +31,7 @@ import { quietly } from '../../frame/quietly';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has written to the retailer. */
+    /** The shopper has sent a message to the retailer. */
     contactUs: { email: string; fullName: string };
   }
 }
@@ -39,7 +39,9 @@ declare module '../../frame/events' {
 const CAPTCHA_AFTER = 1000;
 const NOTHING: Record<string, string> = { fullName: '', email: '', phone: '', message: '' };
 
-/** Lets the shopper write to the retailer, on a plain form or on a page that the retailer has designed. */
+/**
+ * A screen on which the shopper writes to the retailer. It is a simple form, or a page that the retailer has designed.
+ */
 @Component({
   selector: 'qv-contact-us',
   imports: [Captcha, FILTERS, FORM, PageTitle, PersonField, QvIcon, TypedAs],
@@ -62,7 +64,7 @@ export class ContactUsCtrl {
 
   protected readonly ENUM = CONTACT_US_ENUM;
   protected isSent = false;
-  /** What the shop fills in. */
+  /** The details from the shopper's account that have been filled in. */
   private known = NOTHING;
   protected readonly details: Record<string, string> = Object.assign(
     { ...NOTHING },
@@ -147,7 +149,10 @@ export class ContactUsCtrl {
     this.back.press();
   }
 
-  /** A page that has not been designed in the shopper's language shows in the retailer's, or nothing could be sent. */
+  /**
+   * Returns the part of the retailer's design in the shopper's language, or else in the retailer's or any other
+   * language. Without it, the shopper couldn't send a message.
+   */
   private designed<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;
     return texts[language.culture] ?? texts[retailerLanguage.culture] ?? Object.values(texts)[0];
@@ -158,7 +163,7 @@ export class ContactUsCtrl {
     const { email = '', phones } = user;
     const known = { fullName: fullName(user), email, phone: mobilePhone(phones) };
     this.known = { ...NOTHING, ...known };
-    // What the shopper has typed meanwhile stays, and so does the field in which they are about to.
+    // Doesn't replace what the shopper has typed in the meantime, nor fill in the focused field.
     const { name: own } = document.activeElement as HTMLInputElement;
     for (const [name, value] of Object.entries(known)) if (name !== own) this.details[name] ||= value;
   }

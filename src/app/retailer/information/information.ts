@@ -10,7 +10,7 @@ import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
 
-/** The retailer's shops, the nearest first. */
+/** A screen with the retailer's branches, the nearest first. */
 @Component({
   selector: 'qv-information',
   imports: [AnchorUISref, LoadFailed, PageTitle, QvIcon, TranslatePipe, UISref],
@@ -38,7 +38,7 @@ export class InformationCtrl {
     await this.distance.calcBranchesDistance(branches);
   });
 
-  /** Those of unknown distance come last. */
+  /** Branches whose distance isn't known come last. */
   protected get shown(): Branch[] | undefined {
     const metres = ({ distanceValue = Number.MAX_VALUE }: Branch) => distanceValue;
     return this.branches?.filter(({ isDisabled }) => !isDisabled).sort((a, b) => metres(a) - metres(b));

@@ -2,7 +2,7 @@ import { Component, OnInit, input } from '@angular/core';
 import { WebPageComponent, generateHtml } from '../../catalog/home/html-components-renderer';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
-/** A page that the retailer has composed. */
+/** A screen with a page that the retailer has composed. */
 @Component({
   selector: 'qv-web-page',
   imports: [TrustHtmlPipe],

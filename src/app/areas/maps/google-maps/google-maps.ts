@@ -18,40 +18,43 @@ import { QvGoogleMapsUtil } from '../maps-util';
 import { DatabasePolygon, Point, googlePolygonToDatabasePolygon, outlineOf, toPositions } from '../polygons';
 
 export interface GoogleMapsOptions {
-  /** Handed to the map as they are. */
+  /** Options that are passed to the map unchanged. */
   google?: Record<string, unknown> & { zoom?: number };
   zoom?: number;
-  /** Follow later changes of `zoom`. */
+  /** Whether the map follows later changes of `zoom`. */
   zoomListener?: boolean;
   /** A position or an address. */
   center?: LatLng | string;
-  /** Marks an address. */
+  /** Whether to put a marker on the centre, if that is an address. */
   showMarker?: boolean;
   icon?: string;
   title?: string;
   /** A picture in an info window over the marker. */
   storeLogo?: string;
-  /** Shows all polygons at once. */
+  /** Whether to choose the zoom and position so that all polygons are visible. */
   setBounds?: boolean;
   polygonColor?: string;
   polygonHighlightColor?: string;
   drawing?: {
-    /** Lets polygons be drawn, found by city and deleted. */
+    /** Lets the user draw polygons, add the outline of a city, and delete polygons. */
     polygons?: {
       events?: Record<string, () => void>;
       defaultOptions?: PolygonOptions;
       globalEvents?: { complete?: (polygon: DatabasePolygon) => void };
-      /** The older way of passing the polygons. */
+      /** Deprecated. Use the input `model` instead. */
       value?: DatabasePolygon[];
     };
   };
-  /** An input to search places with, or true for a new one. */
+  /** An input for searching places, or true to create one. */
   searchBox?: HTMLInputElement | true;
 }
 
 let polygonIds = 1;
 
-/** No shopper sees it: an administrator's tool would open this map, with markers and an editor of area outlines. */
+/**
+ * A map with markers and an editor for the outlines of areas, meant for an administrator's tool. No screen uses this
+ * component yet.
+ */
 @Component({
   selector: 'qv-google-maps',
   imports: [FormsModule],
@@ -64,7 +67,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
   private readonly zone = inject(NgZone);
   private readonly element = viewChild.required<ElementRef<HTMLElement>>('map');
   readonly options = input<GoogleMapsOptions>({});
-  /** Another record builds the map anew; its list changes as the shopper edits. */
+  /** The polygons on the map. Edits change this object. If another object is set, the map is created again. */
   readonly model = input<{ polygons?: DatabasePolygon[] }>({});
   readonly enterCityText = input('Enter city name');
   readonly enterCountryCodeText = input('Enter country code');
@@ -182,7 +185,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     });
   }
 
-  /** Answers whether it wasn't there yet. */
+  /** Adds the polygon unless the map has it already. Returns whether it was added. */
   private add(polygon: DatabasePolygon | Point[]): boolean {
     if (JSON.stringify(this.polygons).includes(JSON.stringify(polygon))) return false;
     this.draw(polygon);
