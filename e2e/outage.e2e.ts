@@ -6,12 +6,12 @@ for (const [path, request, heading] of [
   ['/categories/100/products', '/tree', 'Fruit & Vegetables'],
   ['/?recipe=301', '/recipes/301', 'Shakshuka for four'],
 ]) {
-  test(`${path} offers another try when it can’t be had, and then opens`, async ({ page, demo }) => {
+  test(`after an outage, “Retry” in an alert opens ${path}`, async ({ page, demo }) => {
     demo.fail(request, 500);
     await page.goto(path);
     const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
     await expect(retry).toBeVisible();
-    // Others have asked, too, and "Retry" would get their failure.
+    // Other parts of the app request the same data. "Retry" would share the failure of such a request.
     await page.waitForLoadState('networkidle');
     demo.fail(request, 200);
     await retry.click();
@@ -20,7 +20,7 @@ for (const [path, request, heading] of [
   });
 }
 
-test('a special by address offers another try in its dialog', async ({ page, demo }) => {
+test('after an outage, “Retry” in the dialog of a linked special loads its products', async ({ page, demo }) => {
   const { id } = demo.state.specials[0].special;
   demo.fail(`/specials/${id}`, 500);
   await page.goto(`/?special=${id}`);
@@ -39,7 +39,7 @@ for (const [screen, path] of [
   ['/loyalty-club', '/users/501'],
   ['/special-discount', '/users/501'],
 ]) {
-  test(`${screen} says once that it couldn’t be had, in its place`, async ({ page, demo }) => {
+  test(`after an outage, ${screen} offers “Retry” in the screen itself, and opens no alert`, async ({ page, demo }) => {
     await logIn(page, demo);
     demo.fail(path, 500);
     await page.goto(screen);
@@ -53,7 +53,7 @@ for (const [screen, path] of [
   });
 }
 
-test('what couldn’t be had comes by itself once the network is back', async ({ page, demo }) => {
+test('a screen that failed to load is loaded again when the network is back', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.fail('/coupons', 500);
   await page.goto('/coupons');
@@ -65,7 +65,7 @@ test('what couldn’t be had comes by itself once the network is back', async ({
   await expect(retry).toHaveCount(0);
 });
 
-test('what nobody asked for fails in silence', async ({ page, demo }) => {
+test('no alert appears if requests in the background fail', async ({ page, demo }) => {
   for (const path of ['/limitations', '/has-mobile-carousel', '/native-promotion']) demo.fail(path, 500);
   await page.goto('/');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
@@ -73,7 +73,7 @@ test('what nobody asked for fails in silence', async ({ page, demo }) => {
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('code that gets lost on the way is fetched again: a screen’s, and the menu’s before it opens', async ({
+test('code that fails to load is requested again: that of a screen, of the side menu and of background work', async ({
   page,
   inApp,
 }) => {
@@ -81,14 +81,14 @@ test('code that gets lost on the way is fetched again: a screen’s, and the men
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);
-  // Nobody asked for these, nor hears that they were lost.
+  // These files work in the background. The shopper isn't told that they failed to load.
   await lose(/\/coupon-count-[^/]*\.js$/);
   await lose(/\/companions-[^/]*\.js$/);
   const companions = page.waitForResponse(/\/companions-[^/]*\.js$/);
   await page.goto('/cart');
   await expect(page).toHaveTitle(/cart/i);
   await expect(page).toHaveURL(/\/cart$/);
-  // It is fetched while nobody needs it.
+  // Leaves time to request the side menu's code again, because that happens before the menu is opened.
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'Side menu' }).click();
   await expect(page.getByText('Change language')).toBeVisible();

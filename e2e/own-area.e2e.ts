@@ -9,7 +9,7 @@ async function changeArea(page: Page) {
   return page.locator('qv-dialog-container');
 }
 
-test('who chooses an area, logs in and puts something in orders there from now on, also on other devices', async ({
+test('an area that a guest has chosen is stored in their account once they log in and add a product to the cart', async ({
   page,
   demo,
 }) => {
@@ -26,14 +26,14 @@ test('who chooses an area, logs in and puts something in orders there from now o
   await expect.poll(() => shopper.areaId).toBe(106);
 });
 
-test('who closes the question for the area loses nothing that isn’t sold any more', async ({ page, demo }) => {
+test('closing the area dialog keeps products in the cart that are no longer sold', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const question = await changeArea(page);
   const [line] = [...demo.state.carts.values()][0].lines.values();
   demo.state.notSoldAt.set(1, new Set([line.retailerProductId!]));
   await question.getByRole('button', { name: 'Close' }).click();
   await expect(question).toHaveCount(0);
-  // Takes along what waits to be sent.
+  // This request also sends any waiting changes, so that a removed product would be missing below.
   const answer = page.waitForResponse(/\/carts\//);
   await page.getByRole('link', { name: /cart/i }).first().click();
   await answer;

@@ -13,11 +13,11 @@ test.beforeEach(async ({ page, demo }) => {
   await toCart(page);
 });
 
-test('brings who logged in there back to the cart, and no history entry keeps the token', async ({ page, demo }) => {
+test('a login on the retailer’s own page returns to the cart, with no token in the history', async ({ page, demo }) => {
   const frame = page.frameLocator('#external_login');
   await pressCheckout(page, frame.locator('body'));
   await frame.getByText('{"retailerId":1}').click();
-  // The page loads anew meanwhile.
+  // Reading the storage fails while the page reloads.
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
   await expect(page).toHaveURL(`${demo.url}/cart`);
   while (page.url().startsWith(demo.url)) {
@@ -26,7 +26,7 @@ test('brings who logged in there back to the cart, and no history entry keeps th
   }
 });
 
-test('leads to the personal coupon for which it was asked, also who puts it off until the checkout', async ({
+test('a personal coupon is added after a login on the retailer’s own page, even if that happens only at the checkout', async ({
   page,
   demo,
 }) => {

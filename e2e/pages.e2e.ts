@@ -1,7 +1,7 @@
 import { contactPage } from '../demo/data/contact-page.ts';
 import { expect, follow, hold, logIn, test } from './shop.ts';
 
-test('a shop is found in the list, with its ways of reaching it', async ({ page, demo }) => {
+test('the list of branches hides disabled ones, and opens a branch with a link to a map', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
   await page.goto('/retailer/information');
   await expect(page).toHaveTitle(/Branches/);
@@ -13,7 +13,7 @@ test('a shop is found in the list, with its ways of reaching it', async ({ page,
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
-test('a screen that was left before the shops came doesn’t name the next one', async ({ page }) => {
+test('a screen keeps its heading if the branch list, which was open before, loads late', async ({ page }) => {
   await page.route(/\/retailers\/1\?/, async route => {
     await page.waitForURL(/\/about$/);
     await route.continue();
@@ -28,25 +28,25 @@ test('a screen that was left before the shops came doesn’t name the next one',
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('About us');
 });
 
-test.describe('a text of the retailer’s', () => {
+test.describe('a text that the retailer has written', () => {
   const aboutUsText =
     '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>';
   test.use({ settings: { aboutUsText } });
 
-  test('keeps its form, and runs nothing', async ({ page }) => {
+  test('keeps its formatting, but its scripts don’t run', async ({ page }) => {
     await page.goto('/about');
     await expect(page.locator('.markup b')).toHaveText('1998');
     expect(await page.evaluate(() => 'ran' in window)).toBe(false);
   });
 });
 
-test('a page that the retailer has taken away leads home', async ({ page }) => {
+test('a link to a page that the retailer has deleted opens the home screen', async ({ page }) => {
   await page.goto('/about');
   await follow(page, '/web-pages/99');
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a shipment shows without the shop’s bars, which come back after it', async ({ page, demo }) => {
+test('shipment tracking hides the header, and an unknown order opens the home screen', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ boxes }) => boxes.length === 3)!;
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
@@ -60,7 +60,7 @@ test('a shipment shows without the shop’s bars, which come back after it', asy
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a message reaches the retailer once a person has filled the form', async ({ page, demo }) => {
+test('the contact form requires an e-mail and a captcha, and keeps its text after an error', async ({ page, demo }) => {
   await page.goto('/about');
   await follow(page, '/retailer/contact-us');
   const send = page.getByRole('button', { name: 'Send' });
@@ -79,7 +79,7 @@ test('a message reaches the retailer once a person has filled the form', async (
   await page.getByRole('alertdialog').getByRole('button').click();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('An egg was broken');
   demo.fail('/contactUs', 200);
-  // The captcha's proof is spent.
+  // Each captcha is valid for one request only.
   await page.getByLabel('not a robot').check();
   const request = page.waitForRequest(/contactUs/);
   await send.click();
@@ -95,7 +95,7 @@ test('a message reaches the retailer once a person has filled the form', async (
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('what the shop knows of a shopper doesn’t come into the field where they are about to type', async ({
+test('the contact form fills in the shopper’s data when it is loaded, but not in the field that has the focus', async ({
   page,
   demo,
 }) => {
@@ -108,7 +108,7 @@ test('what the shop knows of a shopper doesn’t come into the field where they 
   await expect(page.getByLabel('Email')).toHaveValue('');
 });
 
-test('who has left the form before the message is sent stays where they are', async ({ page }) => {
+test('a shopper who has left the contact form isn’t led back again when the message is sent', async ({ page }) => {
   await page.goto('/about');
   await follow(page, '/retailer/contact-us');
   await page.getByLabel('Full name').fill('Dana Levi');
@@ -123,27 +123,27 @@ test('who has left the form before the message is sent stays where they are', as
   await page.goBack();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alertdialog')).toBeHidden();
-  // The step back would have come by now.
+  // Leaves time for a second step back, which mustn't happen.
   await page.waitForTimeout(300);
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('who looks something up for a message finds what they have written', async ({ page }) => {
+test('the contact form keeps an unsent message after “back” and after a reload', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   await page.getByLabel('How can we help you?').fill('My order');
   await follow(page, '/about');
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await page.goBack();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
-  // As after a phone has thrown out the app.
+  // Phones discard hidden apps, and reload them when the shopper returns.
   await page.reload();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
 });
 
-test.describe('who has yet to choose an area', () => {
+test.describe('if no area is chosen yet', () => {
   test.use({ area: null });
 
-  test('writes to the shop, is asked for one, and finds the message in whichever branch it belongs to', async ({
+  test('the contact form asks for the area, keeps the message, and sends it to the branch of that area', async ({
     page,
   }) => {
     await page.goto('/retailer/contact-us');
@@ -165,10 +165,10 @@ test.describe('who has yet to choose an area', () => {
   });
 });
 
-test.describe('the way to the phone app', () => {
+test.describe('the banner for the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 
-  test('shows on the home screen until it is closed for good', async ({ page, inApp }) => {
+  test('is on the home screen until the shopper closes it, which the device remembers', async ({ page, inApp }) => {
     test.skip(inApp, 'It has been found');
     const banner = page.locator('install-app a');
     await page.goto('/');
@@ -179,13 +179,13 @@ test.describe('the way to the phone app', () => {
   });
 });
 
-test.describe('a contact page of the retailer’s own', () => {
+test.describe('a contact page that the retailer has designed', () => {
   test.use({
     settings: { isUseContactPage: true },
     retailer: { contactUsPageDesign: contactPage('03', 'a@b.example') },
   });
 
-  test('can also be filled in where it has no texts in the shopper’s language', async ({ page }) => {
+  test('can be filled in even if it has no texts in the shopper’s language', async ({ page }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '5'));
     await page.goto('/retailer/contact-us');
     await page.getByLabel('Nom').fill('Dana Levi');

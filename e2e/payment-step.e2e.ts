@@ -9,7 +9,7 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
 
-/** From the payment to the placed order. Answers how it was paid. */
+/** Places the order from the payment step on. Returns how it was paid. */
 async function order(page: Page, { state }: Demo) {
   const before = state.orders.length;
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -20,7 +20,7 @@ async function order(page: Page, { state }: Demo) {
   return state.orders.at(-1)!.paymentData;
 }
 
-test('the default card is chosen, needs its CVV, and another choice survives a look at the times', async ({
+test('the default card is selected and needs its CVV, and another selected card is kept after “Back”', async ({
   page,
   demo,
 }) => {
@@ -44,14 +44,14 @@ test('the default card is chosen, needs its CVV, and another choice survives a l
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('the number of a later step leads past nothing that is still missing', async ({ page, demo }) => {
+test('tapping a later step’s number opens the first step that is still incomplete', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await toPayment(page, demo);
   const steps = page.locator('checkout-view-indicator button');
   await steps.nth(1).click();
   await expect(page).toHaveURL(/times$/);
   await steps.nth(3).click();
-  // The card's CVV.
+  // The card's CVV is still missing.
   await expect(page).toHaveURL(/payment$/);
   await type(page.getByLabel('CVV', { exact: true }), '123');
 
@@ -65,7 +65,7 @@ test('the number of a later step leads past nothing that is still missing', asyn
   await expect(page.getByText('this time slot is no longer available')).toBeVisible();
 });
 
-test('who has no card adds one, or pays without', async ({ page, demo }) => {
+test('a shopper without a stored card can add one, or choose “Call me”', async ({ page, demo }) => {
   await toPayment(page, demo);
   await next(page).click();
   await expect(page.getByRole('alert').getByText('Credit card is required')).toBeVisible();
@@ -76,7 +76,7 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
-  // Only the provider has seen its code.
+  // The shopper has typed the CVV on the provider's page only, so the shop asks for it, too.
   await expect(page.getByLabel('CVV', { exact: true })).toBeFocused();
 
   await page.getByRole('radio', { name: 'Call me' }).click();
@@ -85,7 +85,7 @@ test('who has no card adds one, or pays without', async ({ page, demo }) => {
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('a card that another device has deleted isn’t offered any more once it was refused', async ({ page, demo }) => {
+test('a card that another device has deleted disappears from the list after it was refused', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
   await toPayment(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -102,7 +102,7 @@ test('a card that another device has deleted isn’t offered any more once it wa
   await expect(page.getByRole('radio', card('1881'))).toHaveCount(0);
 });
 
-test('a card that was added while the network went away isn’t given a second time', async ({ page, demo }) => {
+test('if the network fails while a card is being added, “Retry” finds the new card', async ({ page, demo }) => {
   await toPayment(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -126,7 +126,7 @@ test('a card that was added while the network went away isn’t given a second t
   await expect(retry).toBeHidden();
 });
 
-test('a promo code that was only typed is added before the shopper goes on', async ({ page, demo }) => {
+test('“Next” also adds a promo code that was only typed, unless the code is unknown', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await toPayment(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -151,7 +151,7 @@ test('a promo code that was only typed is added before the shopper goes on', asy
   expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
 });
 
-test('a promo code that isn’t taken keeps nobody who has read so', async ({ page, demo }) => {
+test('if a promo code can’t be checked, “Next” shows an error, and continues when repeated', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await toPayment(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -166,8 +166,8 @@ test('a promo code that isn’t taken keeps nobody who has read so', async ({ pa
   await expect(page).toHaveURL(/summary$/);
 });
 
-/** Rice for 149 and its delivery for 19.90 */
-test('gift cards pay a part, never more than is left, and can be taken back', async ({ page, demo }) => {
+// The order costs ₪168.90: ₪149.00 for rice, and ₪19.90 for the delivery.
+test('gift cards can’t pay more than is left to pay, and can be removed', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await toPayment(page, demo);
   const dialog = page.getByRole('dialog');
@@ -183,7 +183,7 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   const amount = dialog.getByLabel('Amount to pay');
   await expect(amount).toHaveValue('150');
-  // Another Enter goes on, and takes nothing back.
+  // Another Enter redeems the card. It doesn't press "Reset".
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeFocused();
   await type(amount, '120');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
@@ -217,16 +217,16 @@ test('gift cards pay a part, never more than is left, and can be taken back', as
   });
 });
 
-test.describe('in a club whose points are money', () => {
+test.describe('if the points of a loyalty club can pay for orders', () => {
   test.use({ retailer: { premiumFeaturesEnabled: [16] } });
 
-  test('points are redeemed and taken back', async ({ page, demo }) => {
+  test('points can be redeemed and taken back, even if the first response gets lost', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     await toPayment(page, demo, 504);
     const points = page.locator('points-payment');
     await expect(points).toContainText('₪17.00');
-    // Done, but the answer gets lost.
+    // The back end redeems the points, but its response gets lost.
     await page.route(/insertUserRedemptionPoints/, route => route.fetch().then(() => route.abort()));
     await points.getByRole('button', { name: 'Redeem now' }).click();
     await page.getByRole('alertdialog').getByRole('button').first().click();
@@ -243,7 +243,7 @@ test.describe('in a club whose points are money', () => {
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-    // Late, it doesn't take the focus from where the shopper types on.
+    // If the error message is late, the focus stays in the field in which the shopper is typing by then.
     demo.delay('/promotions/_query', 1000);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     const cvv = page.getByLabel('CVV', { exact: true });
@@ -266,7 +266,7 @@ test.describe('in a club whose points are money', () => {
     expect(maya.points).toBe(0);
   });
 
-  test('who goes on at once pays with the points that are being redeemed, and not with those taken back', async ({
+  test('“Next” waits until points have been redeemed or taken back, so that the summary has the right total', async ({
     page,
     demo,
   }) => {
@@ -284,7 +284,7 @@ test.describe('in a club whose points are money', () => {
     await expect(summary).toContainText('-₪17.00');
 
     await page.getByRole('button', { name: 'Back', exact: true }).click();
-    // Refused, of which the shopper hears before they go on.
+    // The back end refuses to take the points back. The shopper has to be told before the summary opens.
     const url = `/deleteUserRedemptionPoints/${cartId}`;
     demo.delay(url, 2000);
     demo.fail(url, 400, { error: 'Not now' });
@@ -302,7 +302,7 @@ test.describe('in a club whose points are money', () => {
     await expect(summary).not.toContainText('-₪17.00');
   });
 
-  test('points that can’t be read keep nobody from a way to pay that takes none', async ({ page, demo }) => {
+  test('if the points can’t be loaded, a payment method without points still works', async ({ page, demo }) => {
     demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
     demo.fail('/_points', 500);
     await toPayment(page, demo, 504);
@@ -313,7 +313,7 @@ test.describe('in a club whose points are money', () => {
     await expect(page).toHaveURL(/summary$/);
   });
 
-  test('another try finds the points though the first question still hangs', async ({ page, demo }) => {
+  test('“Retry” loads the points even if the first request still has no response', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     maya.loyaltyClubs![0].redeemedPointsAmount = 17;
@@ -330,7 +330,7 @@ test.describe('in a club whose points are money', () => {
   });
 });
 
-test.describe('where there is more than cards', () => {
+test.describe('with several payment methods', () => {
   test.use({
     retailer: {
       checkoutPaymentMethods: [
@@ -342,7 +342,7 @@ test.describe('where there is more than cards', () => {
     },
   });
 
-  test('food stamps pay what they may, and a voucher what is on it', async ({ page, demo }) => {
+  test('food stamps pay only for eligible products, and a voucher pays its balance', async ({ page, demo }) => {
     const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
     Object.assign(rice.branch, { isEbtEligible: true, isEbtCashEligible: true });
     dana(demo).creditCards = [visa];
@@ -377,12 +377,12 @@ test.describe('where there is more than cards', () => {
     await addVoucher('55550002');
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect(number).toHaveValue('55550002');
-    // As it is printed, in groups.
+    // In groups of digits, as on a printed voucher.
     await typeVoucher('5555 0004');
     await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await addVoucher('55556666');
-    // The second tap doesn't ask for another one, though "Add voucher" is there now.
+    // After the first tap, "Add voucher" takes the place of "Remove". The second tap mustn't press it.
     await page.getByRole('button', { name: 'Remove', exact: true }).dblclick();
     await addVoucher('55556666');
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
@@ -392,7 +392,7 @@ test.describe('where there is more than cards', () => {
     });
   });
 
-  test('a PayPal account is linked in a window of its own', async ({ page, demo }) => {
+  test('a PayPal account is added in a pop-up window, and is selected then', async ({ page, demo }) => {
     await toPayment(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
     await next(page).click();
@@ -408,7 +408,7 @@ test.describe('where there is more than cards', () => {
   });
 });
 
-test.describe('where a card may pay only some carts', () => {
+test.describe('with EBT cards (food stamps) and PayPal', () => {
   test.use({
     retailer: {
       checkoutPaymentMethods: [
@@ -418,16 +418,16 @@ test.describe('where a card may pay only some carts', () => {
     },
   });
 
-  test('another cart is paid in the way that is left', async ({ page, demo }) => {
+  test('PayPal is selected if nothing in the cart may be paid by EBT', async ({ page, demo }) => {
     await toPayment(page, demo);
     await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
   });
 });
 
-test.describe('at a pickup point', () => {
+test.describe('for a pickup order', () => {
   test.use({ area: 105 });
 
-  test('stored cards that can’t be read are no empty list, and are there after "Retry"', async ({ page, demo }) => {
+  test('if the stored cards can’t be loaded, “Retry” appears and loads them', async ({ page, demo }) => {
     dana(demo).creditCards = [visa];
     await shopWithRice(page, demo);
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').last().click());

@@ -3,7 +3,7 @@ import type { Demo } from '../demo/server.ts';
 import { inShell, withBrowser } from './phone.ts';
 import { expect, fillCard, follow, logIn, next, test, toPayment } from './shop.ts';
 
-/** The account screen of the sample shopper with an address and no cards. */
+/** Opens the account screen, at the payment section, of a sample shopper who has an address and no cards. */
 async function openAccount(page: Page, demo: Demo): Promise<void> {
   await logIn(page, demo);
   await page.goto('/');
@@ -14,7 +14,7 @@ async function openAccount(page: Page, demo: Demo): Promise<void> {
 const cardsOf = ({ state }: Demo) =>
   state.shoppers.find(({ id }) => id === 501)!.creditCards!.map(({ lastFourDigits }) => lastFourDigits);
 
-test('a card is added on the provider’s page, and nothing of it stays on the device', async ({ page, demo }) => {
+test('a card is added on the provider’s page, and the shop doesn’t store or log its number', async ({ page, demo }) => {
   const logged: string[] = [];
   page.on('console', message => logged.push(message.text()));
   await openAccount(page, demo);
@@ -49,12 +49,12 @@ test('a card is added on the provider’s page, and nothing of it stays on the d
   await page.getByRole('button', { name: 'Delete 7788' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByRole('main')).not.toContainText('7788');
-  // The provider's pages aren't in the way.
+  // The provider's pages have left no entries in the history, so one step back leaves the account.
   await page.evaluate(() => history.back());
   await expect(page).toHaveURL('/');
 });
 
-test('a card that was added while the network went away can be looked for again', async ({ page, demo }) => {
+test('if the network fails while a card is added, “Retry” in the account finds the card', async ({ page, demo }) => {
   await openAccount(page, demo);
   await page.getByRole('button', { name: 'Add card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -70,7 +70,7 @@ test('a card that was added while the network went away can be looked for again'
   await expect(retry).toBeHidden();
 });
 
-test('“Back” leads to the step before at the first press, also after a bank that has asked again and again', async ({
+test('one tap on “Back” leaves the payment step, even if the bank’s page in the card dialog was loaded several times', async ({
   page,
   demo,
 }) => {
@@ -90,7 +90,7 @@ test('“Back” leads to the step before at the first press, also after a bank 
   await expect(page).toHaveURL(/times$/);
 });
 
-test('a page that never answers can be closed, and one that says so closes itself', async ({ page, demo }) => {
+test('the card dialog can be closed if the bank doesn’t respond', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);
   const add = page.getByRole('button', { name: 'Add card' });
@@ -98,7 +98,7 @@ test('a page that never answers can be closed, and one that says so closes itsel
   await add.click();
   await fillCard(provider, '0003');
   await expect(provider.getByText('We are waiting for your bank')).toBeVisible();
-  // Anybody may send this window a message.
+  // Any page can send a message to this window. The dialog mustn't close because of a foreign one.
   await page.evaluate(() => {
     const foreign = document.body.appendChild(document.createElement('iframe'));
     foreign.sandbox.add('allow-scripts');
@@ -122,17 +122,17 @@ test('a page that never answers can be closed, and one that says so closes itsel
   expect(cardsOf(demo)).toEqual([]);
 });
 
-test.describe('with a window of its own', () => {
+test.describe('if the provider’s page opens in a pop-up window', () => {
   test.use({ retailer: { creditCardWindowType: 2 }, settings: { useDeliveryAddressAsBilling: false } });
 
-  test('a card is added in a pop-up, which may also be closed', async ({ page, demo }) => {
+  test('a card can be added, even after the shopper has closed the window once', async ({ page, demo }) => {
     await openAccount(page, demo);
     const add = page.getByRole('button', { name: 'Add card' });
     const open = async () => {
       const opened = page.waitForEvent('popup');
       await add.click();
       const popup = await opened;
-      // Chromium may forget to close a window whose page is only just coming.
+      // Chromium sometimes doesn't close a window whose page is still loading.
       await popup.getByLabel('Card number').waitFor();
       return popup;
     };
@@ -143,14 +143,14 @@ test.describe('with a window of its own', () => {
   });
 });
 
-test.describe('where cards aren’t kept', () => {
+test.describe('if the shop doesn’t store cards', () => {
   test.use({
     retailer: { creditCardWindowType: 2, creditCardSupportsExternalPaymentFlow: true },
     settings: { creditCardMode: 'ONE_TIME' },
   });
 
-  test('a reload of the shop leaves no window behind that would still take the card', async ({ page, demo }) => {
-    // Kept from before, it isn't charged.
+  test('reloading the shop closes the provider’s pop-up window', async ({ page, demo }) => {
+    // This card was stored earlier. The shopper still has to enter a card on the provider's page.
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
       { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
     ];
@@ -164,7 +164,7 @@ test.describe('where cards aren’t kept', () => {
     await expect.poll(() => provider.isClosed()).toBe(true);
   });
 
-  test('the phone app takes the card in its own browser, which closes with the order', async ({ page, demo }) => {
+  test('the phone app opens the provider’s page in its own browser, and closes it later', async ({ page, demo }) => {
     await inShell(page);
     await withBrowser(page);
     await toPayment(page, demo);

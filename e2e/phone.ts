@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
 
 /**
- * The phone app around the page: tests read in `calls` what it was asked for. There screens lie behind a "#" and "back"
- * is the phone's button. Tests needn't know: `goto`, `url` and `goBack` are as in a browser.
+ * Makes the page run as in the phone app, with a fake shell. The returned function returns the calls to the shell.
+ *
+ * URLs of the phone app contain a "#", and "back" is a button of the phone. Tests needn't care about that, because
+ * `goto`, `url` and `goBack` work as in a browser.
  */
 export async function inShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
   await page.addInitScript(name => {
@@ -53,7 +55,7 @@ export async function inShell(page: Page, platform: 'android' | 'ios' = 'android
     };
     Object.assign(window, { nativeShell, calls, moveCamera });
 
-    // The start page is the web shop's but for this.
+    // The tests use the start page of the web shop. That of the phone app only differs in these values.
     const qv = ((window as unknown as { qv?: object }).qv ??= {});
     let data = { appId: '' };
     Object.defineProperty(qv, 'mobileData', {
@@ -78,7 +80,7 @@ function actAsBrowser(page: Page): void {
   page.goto = async (address, options) => {
     const wanted = address.replace(/^\/(?!#)/, '/#/');
     if (!isInApp() || !wanted.startsWith('/#/')) return goto(wanted, options);
-    // Only what follows the "#" differs, for which a browser loads nothing.
+    // Browsers don't load a page if only the part after the "#" has changed, so reload it.
     await page.evaluate(to => history.pushState(null, '', to), wanted);
     return page.reload(options);
   };
@@ -89,10 +91,10 @@ function actAsBrowser(page: Page): void {
   };
 }
 
-/** The phone's own button. */
+/** Presses the phone's back button. */
 export const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));
 
-/** Pages that the phone app shows in a browser of its own: they lie over the shop and can't reach it. */
+/** Fakes the browser in which the phone app opens external pages. It covers the shop. */
 export const withBrowser = (page: Page) =>
   page.addInitScript(() => {
     if (parent !== window) return;
@@ -102,7 +104,7 @@ export const withBrowser = (page: Page) =>
       frame.style.cssText = 'position: fixed; inset: 0; z-index: 9999; width: 100%; height: 100%; background: white';
       frame.src = url;
       const listeners: Partial<Record<string, (event: { url?: string }) => void>> = {};
-      // Of a provider's own page the frame tells nothing.
+      // The URL of a page from another host can't be read.
       const address = () => frame.contentDocument?.location.href ?? 'https://provider.example/';
       frame.onload = () => listeners['loadstop']?.({ url: address() });
       document.body.append(frame);

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { expect, shopWithRice } from './shop.ts';
 
-/** Where orders may also get another slot. */
+/** The retailer's setting that lets shoppers move a placed order to another slot. */
 export const changeTimeSlot = { isActive: true, canUpdateBeforeHours: 4, maxPostponeDays: 7 };
 
 export const RICE = 'Basmati rice 10 units';
@@ -16,7 +16,10 @@ export const fees = ({ state }: Demo) =>
     editOrderId ? [...lines.values()].flatMap(each => (each.type === 2 ? each.retailerProductId : [])) : [],
   );
 
-/** From the home screen to the slots, with a cart of the shopper's own. */
+/**
+ * Opens the slots to which a placed order can be moved, with rice in the shopper's own cart. Returns the order, and a
+ * copy of it from before.
+ */
 export async function toSlots(page: Page, demo: Demo) {
   const order = openOrder(demo);
   const before = structuredClone(order);
@@ -30,7 +33,10 @@ export async function toSlots(page: Page, demo: Demo) {
 
 export const pick = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
 
-/** Up to the button that puts the order into the cart, which is empty unless said otherwise. */
+/**
+ * Opens the dialog for editing a placed order. Returns its button, which puts the order into the cart. The cart is
+ * empty unless `withRice` is set.
+ */
 export async function toLaunch(page: Page, demo: Demo, { withRice = false } = {}) {
   await shopWithRice(page, demo);
   if (!withRice) demo.state.carts.clear();

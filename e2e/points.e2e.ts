@@ -1,6 +1,6 @@
 import { expect, shopWithRice, test } from './shop.ts';
 
-test('points are redeemed once and taken back, whatever becomes of the answers', async ({ page, demo }) => {
+test('points are redeemed only once, even if responses get lost, and can be taken back', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   const redeemed = () => maya.loyaltyClubs![0].redeemedPointsAmount;
   await shopWithRice(page, demo, 504);
@@ -23,7 +23,7 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   expect(redeemed()).toBeUndefined();
   demo.fail('/insertUserRedemptionPoints', 200);
 
-  // Done, but the answer gets lost.
+  // The back end redeems the points, but its response gets lost.
   const url = /insertUserRedemptionPoints/;
   let sent = 0;
   await page.route(url, async route => {
@@ -36,7 +36,7 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   await page.getByRole('alertdialog').getByRole('button').first().click();
   await expect(takeBack).toBeVisible();
 
-  // After a reload a late answer to the way back keeps the button busy, so that a second press does nothing.
+  // The response to "Take them back" is late. Until it arrives, the button is busy, so that a second tap does nothing.
   await page.reload();
   demo.delay(`/deleteUserRedemptionPoints/${[...demo.state.carts.keys()][0]}`, 800);
   await takeBack.evaluate(async (button: HTMLElement) => {
@@ -48,7 +48,7 @@ test('points are redeemed once and taken back, whatever becomes of the answers',
   expect(redeemed()).toBeUndefined();
   expect(sent).toBe(1);
 
-  // Another device was quicker: that counts. The keyboard goes on with the way back.
+  // Another device has already redeemed the points, so this one mustn't do it again. It shows "Take them back" at once.
   maya.loyaltyClubs![0].redeemedPointsAmount = 340;
   await redeem.press('Enter');
   await expect(takeBack).toBeFocused();

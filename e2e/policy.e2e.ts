@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { homeVideo } from '../demo/data/home.ts';
 import { expect, follow, logIn, test } from './shop.ts';
 
-/** The one that the README names, for a shop whose hosts are all on this computer. */
+/** The Content-Security-Policy from the README, adapted to a shop whose hosts are all on this computer. */
 const policy = [...readFileSync('README.md', 'utf8').matchAll(/set \$policy "(?:\$policy; )?(.*)";/g)]
   .map(([, part]) => part)
   .join('; ')
@@ -10,7 +10,8 @@ const policy = [...readFileSync('README.md', 'utf8').matchAll(/set \$policy "(?:
   .replace(/ https:\/\/\w+\.example/g, '')
   .replaceAll('https:', 'http:');
 
-// A page that the test answers itself isn't taken for one of this computer.
+// The test itself serves the page, so the browser doesn't count it as local. It needs this permission to access local
+// hosts.
 test.use({ retailer: { homePageVideos: [homeVideo] }, permissions: ['local-network-access'] });
 
 test('the README’s Content-Security-Policy lets videos play and cards be added', async ({ page, demo, inApp }) => {

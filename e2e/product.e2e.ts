@@ -6,7 +6,7 @@ const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
 const bar = (page: Page) => page.locator('product-page > .actions');
 
-test('a product, another one like it, and back to the list', async ({ page, demo }) => {
+test('“back” returns from pictures to a similar product, and then to the first product', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
   const [list, title] = [page.url(), await page.title()];
@@ -31,7 +31,7 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await expect(page).toHaveTitle(new RegExp(`^${next}`));
   expect(await page.locator('product-page').evaluate(element => element.scrollTop)).toBe(0);
 
-  // "Back" closes the pictures of this product before it leads to the other one.
+  // The first "back" closes the pictures, and only the second one returns to the previous product.
   await page.getByRole('button', { name: /Enlarge image|Show all images/ }).click();
   await expect(page.locator('qv-product-images')).toBeVisible();
   await page.goBack();
@@ -46,7 +46,7 @@ test('a product, another one like it, and back to the list', async ({ page, demo
   await expect(page).toHaveTitle(title);
 });
 
-test('croissants by the pack', async ({ page, demo }) => {
+test('adds a whole pack of a product that is sold by the pack', async ({ page, demo }) => {
   await page.goto(address(demo, 'Butter croissant'));
   await expect(bar(page)).toContainText('31.60');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
@@ -54,7 +54,7 @@ test('croissants by the pack', async ({ page, demo }) => {
   await expect.poll(() => cart(demo)).toEqual(['Butter croissant 8 units']);
 });
 
-test('what costs the same by the case comes by the case, also by a link', async ({ page, demo }) => {
+test('adds a whole case of a product if a case costs the same as a single unit', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Chocolate milk')!;
   branch.case = { price: branch.regularPrice!, items: 6 };
   await page.goto(address(demo, 'Chocolate milk'));
@@ -63,7 +63,7 @@ test('what costs the same by the case comes by the case, also by a link', async 
   await expect.poll(() => cart(demo)).toEqual(['Chocolate milk 1 cases']);
 });
 
-test('tomatoes by weight, with a word to whoever packs them', async ({ page, demo }) => {
+test('adds a product by weight, with a comment for the packer', async ({ page, demo }) => {
   await page.goto(address(demo, 'Tomatoes'));
   await expect(bar(page)).toContainText('Est. weight');
   await page.locator('product-page .about').getByRole('button', { name: 'kg' }).click();
@@ -76,7 +76,7 @@ test('tomatoes by weight, with a word to whoever packs them', async ({ page, dem
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 0.25 Weight']);
 });
 
-test('nothing is cut before the shopper has said how', async ({ page, demo }) => {
+test('adds sliceable bread only after the shopper has chosen how to cut it', async ({ page, demo }) => {
   const bread = demo.state.products.find(each => each.productProperties?.[0].names[2].name === 'Cut')!;
   await page.goto(`/?product=${bread.id}`);
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
@@ -89,13 +89,13 @@ test('nothing is cut before the shopper has said how', async ({ page, demo }) =>
   await expect(page.getByLabel('Cut').locator('option:checked')).toHaveText('Sliced');
 });
 
-test('a link to a product that is gone leads to the shop', async ({ page }) => {
+test('a link to a product that doesn’t exist opens the home screen', async ({ page }) => {
   await page.goto('/?catalogProduct=999');
   await expect(page).toHaveURL(/\/$/);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('nothing in answer for a product is said to be so', async ({ page }) => {
+test('if the response for a linked product is empty, an alert says “Product not found”', async ({ page }) => {
   await page.route(/products\/1001\?/, route => route.fulfill({ json: null }));
   await page.goto('/specials?product=1001');
   const told = page.getByRole('alertdialog');
@@ -105,7 +105,7 @@ test('nothing in answer for a product is said to be so', async ({ page }) => {
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('what stands on a package can be read', async ({ page, demo }) => {
+test('a product’s picture can be zoomed and dragged, and adapts when the phone is turned', async ({ page, demo }) => {
   await page.goto(address(demo, 'Chocolate milk'));
   await page.getByRole('button', { name: 'Show all images' }).click();
   const picture = page.locator('qv-image-zoom .image');
@@ -116,7 +116,7 @@ test('what stands on a package can be read', async ({ page, demo }) => {
   expect(width).toBeGreaterThan(1000);
   await dragBy(page, 60, 0);
   await expect(picture).toHaveAttribute('style', /^transform: scale\(3\) translate\(20px, 0px\)/);
-  // On its side the phone has room for its whole width.
+  // In landscape, the screen has room for the picture's whole width.
   await page.setViewportSize({ width: 844, height: 390 });
   await expect(picture).toHaveAttribute('style', /^transform: scale\(3\) translate\(0px, 0px\)/);
   await zoomOut.click();
@@ -127,12 +127,12 @@ async function dragBy(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.move(190, 400);
   await page.mouse.down();
   await page.mouse.move(190 + x, 400 + y, { steps: 4 });
-  // Who rests before letting go doesn't set it spinning.
+  // Without this pause before the release, the 360° view would spin on.
   await page.waitForTimeout(100);
   await page.mouse.up();
 }
 
-test('a product turns under a finger, and leaves nothing behind', async ({ page, demo }) => {
+test('the 360° viewer turns with a drag, and leaks no nodes or listeners when it closes', async ({ page, demo }) => {
   const counters = await page.context().newCDPSession(page);
   const left = async () => {
     await counters.send('HeapProfiler.collectGarbage');
@@ -174,7 +174,7 @@ test('a product turns under a finger, and leaves nothing behind', async ({ page,
   await expect.poll(left).toBeLessThanOrEqual(before);
 });
 
-test('what the search doesn’t find is ordered in the shopper’s words', async ({ page, demo }) => {
+test('a product that the search doesn’t find can be ordered by typing its name', async ({ page, demo }) => {
   const wish = async (quantity: string) => {
     await page.getByRole('button', { name: "Can't find a product?" }).click();
     const dialog = page.getByRole('dialog', { name: "Can't find a product?" });
@@ -200,7 +200,7 @@ test('what the search doesn’t find is ordered in the shopper’s words', async
   await expect.poll(wishes).toEqual([['unicorn  food', 1.5, category]]);
 });
 
-test('leads from product to product also where the list has grown', async ({ page }) => {
+test('“Next product” follows the list, even after more of the list was loaded', async ({ page }) => {
   const grown = page.waitForResponse(/\/products\?.*\bfrom=20\b/);
   await page.goto('/search/a');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
@@ -223,7 +223,7 @@ test('leads from product to product also where the list has grown', async ({ pag
   await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
-test('explains a promotion also where the list below shows the same product', async ({ page }) => {
+test('a special’s badge works in a dialog even if the list behind contains the same badge', async ({ page }) => {
   await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();
@@ -232,7 +232,7 @@ test('explains a promotion also where the list below shows the same product', as
   await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
 });
 
-test('the way into the cart stands at the lower edge, also of a product of few words', async ({ page, demo }) => {
+test('“Add to cart” is at the bottom of the dialog even if a product has little text', async ({ page, demo }) => {
   await page.setViewportSize({ width: 820, height: 1180 });
   await page.goto(address(demo, 'Chew bones'));
   await expect(page.locator('product-details')).toContainText('Product information');
@@ -240,12 +240,12 @@ test('the way into the cart stands at the lower edge, also of a product of few w
     const { y, height } = (await place.boundingBox())!;
     return y + height;
   };
-  // The dialog comes up from below.
+  // The dialog slides in from below, so it takes a moment until its position is right.
   const gap = async () => (await bottom(page.locator('product-page'))) - (await bottom(bar(page)));
   await expect.poll(gap).toBeLessThan(4);
 });
 
-test('what the keyboard leads to isn’t covered by the bars of the dialog', async ({ page, demo }) => {
+test('a link that gets the keyboard focus isn’t covered by the bar with “Add to cart”', async ({ page, demo }) => {
   await page.goto(address(demo, 'Chew bones'));
   const tile = page.locator('.similar a').first();
   await expect(tile).toBeVisible();
@@ -255,7 +255,7 @@ test('what the keyboard leads to isn’t covered by the bars of the dialog', asy
   const [{ y, height }, below] = await Promise.all([tile, bar(page)].map(async each => (await each.boundingBox())!));
   expect(y + height).toBeLessThan(below.y);
 
-  // Nor does a tap on the bar move what is being read.
+  // A tap on the bar mustn't scroll the dialog.
   const top = () => page.locator('product-page').evaluate(({ scrollTop }) => scrollTop);
   const before = await top();
   await bar(page).getByRole('button', { name: 'Add to cart' }).tap();

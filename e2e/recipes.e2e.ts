@@ -1,13 +1,13 @@
 import { cart, expect, follow, test } from './shop.ts';
 
-test('a recipe’s products go into the cart, and "back" leads to the shop', async ({ page, demo }) => {
+test('a recipe’s products can be added to the cart, and “Back” opens the home screen', async ({ page, demo }) => {
   await page.goto('/recipes/301');
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText(/1 1\/2\W? tsp sweet paprika/);
   await dialog.getByRole('tab', { name: 'Add to cart' }).click();
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => cart(demo)).toEqual(['Sweet paprika 1 units']);
-  // A product opens in its place, and leads back to it.
+  // A product opens in place of the recipe. When it closes, the recipe is back at the same position.
   const product = dialog.getByText('Sweet paprika', { exact: true });
   await product.click();
   await expect(page).toHaveURL(/catalogProduct=/);
@@ -18,7 +18,7 @@ test('a recipe’s products go into the cart, and "back" leads to the shop', asy
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link on the home screen to a recipe’s products shows only those', async ({ page }) => {
+test('a link with the parameter “showProductsOnly” opens a recipe’s products without its tabs', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/recipes/301?showProductsOnly=1');
   const dialog = page.getByRole('dialog');
@@ -26,11 +26,11 @@ test('a link on the home screen to a recipe’s products shows only those', asyn
   await expect(dialog.getByRole('tab')).toHaveCount(0);
 });
 
-test('a link puts a recipe’s ingredients into the cart that the shopper has, once', async ({ page, demo }) => {
+test('a link adds a recipe’s ingredients to the cart, but not again after a reload', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => cart(demo)).toHaveLength(1);
-  // Before the device knows its cart, the link would begin another.
+  // If the cart's id isn't stored on the device yet, the link creates another cart.
   await page.waitForFunction(() => localStorage['serverCartId']);
   const before = cart(demo);
   await page.goto('/?addRecipeIngredients=304');
@@ -44,7 +44,7 @@ test('a link puts a recipe’s ingredients into the cart that the shopper has, o
   expect(cart(demo)).toEqual(filled);
 });
 
-test('who moves on before a link’s ingredients arrive gets them once', async ({ page, demo }) => {
+test('a link adds a recipe’s ingredients even if another screen opens before they load', async ({ page, demo }) => {
   demo.delay('/recipes/304', 3000);
   const asked = page.waitForRequest(/\/recipes\/304/);
   await page.goto('/?addRecipeIngredients=304');
@@ -56,7 +56,7 @@ test('who moves on before a link’s ingredients arrive gets them once', async (
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a recipe from another site is shown as text, with the shop’s own products, printed and saved', async ({
+test('a recipe from another site appears as plain text with the shop’s products, and can be printed and saved', async ({
   page,
   demo,
   inApp,

@@ -4,10 +4,10 @@ import { greenBasket, heron } from '../demo/shops.ts';
 import { expect, fillCard, logIn, loseSlots, next, paste, place, shopWithRice, takeSlot, test, type } from './shop.ts';
 
 test.describe('Green Basket', () => {
-  // By day, when there is express delivery.
+  // Sets the back end's time to the morning, so that express delivery is available.
   test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
-  test('shows the ways to shop and to pay that go together', async ({ page, demo }) => {
+  test('offers “Pick & Go” and express delivery, and lists all of its loyalty clubs', async ({ page, demo }) => {
     await logIn(page, demo);
     const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
     await page.goto('/');
@@ -21,10 +21,10 @@ test.describe('Green Basket', () => {
     }
   });
 
-  test('keeps express delivery that was chosen before the days', async ({ page, demo }) => {
+  test('keeps express delivery selected in the checkout until a day is chosen', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
-    // The area's slots tell whether express delivery can be had.
+    // Appears once the area's slots are loaded, which tell whether there is express delivery.
     await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
     const express = page.getByRole('button', { name: 'Express within the hour' });
     await expect(express).toBeVisible();
@@ -38,7 +38,7 @@ test.describe('Green Basket', () => {
     await expect(page.locator('slot-picker')).toContainText('45 - 60 minutes');
     await expect(express).toHaveAttribute('aria-pressed', 'true');
 
-    // Who takes a day after all finds the days again.
+    // If the shopper chooses a day instead, that day is still selected when they return.
     const day = page.locator('slot-picker .day').nth(1);
     await day.click();
     await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -46,7 +46,7 @@ test.describe('Green Basket', () => {
     await expect(day).toHaveAttribute('aria-pressed', 'true');
     await expect(express).toHaveAttribute('aria-pressed', 'false');
 
-    // It counts from the moment of the order, which is no other time than the chosen one.
+    // An express delivery counts from the time of the order. The confirmation mustn't take this for another slot.
     await express.click();
     await next(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -57,7 +57,7 @@ test.describe('Green Basket', () => {
     await expect(page.getByRole('main')).toContainText('Estimated delivery: 45 - 60 minutes');
   });
 
-  test('speaks Hebrew where that is chosen', async ({ page, demo }) => {
+  test('shows no English texts if the shopper has chosen Hebrew', async ({ page, demo }) => {
     demo.state.sessions.set('token', 501);
     await page.addInitScript(() => {
       if (parent !== window) return;
@@ -76,7 +76,7 @@ test.describe('Green Basket', () => {
 test.describe('Heron Market', () => {
   test.use({ ...heron, area: 101 });
 
-  test('has a club that speaks Spanish, too', async ({ page, demo }) => {
+  test('shows the loyalty club in Spanish if the shopper has chosen it', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.addInitScript(() => void (localStorage['zentaroLanguageId'] = '3'));
     await page.goto('/loyalty-club');
@@ -84,7 +84,7 @@ test.describe('Heron Market', () => {
     await expect(page.getByLabel('Correo electrónico')).toHaveValue('dana@greenbasket.example');
   });
 
-  test('takes food stamps for food, adds the tax, and has cards in a window of their own', async ({ page, demo }) => {
+  test('accepts food stamps and a card for one order, and adds the tax', async ({ page, demo }) => {
     const { orders, shoppers } = demo.state;
     shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6161' }];
     await fillCart(page, demo);
@@ -136,7 +136,7 @@ test.describe('Heron Market', () => {
     });
   });
 
-  test('asks for no card when somebody else has taken the slot', async ({ page, demo }) => {
+  test('doesn’t ask for a card if the chosen slot is no longer free', async ({ page, demo }) => {
     await fillCart(page, demo);
     await page.goto('/cart/checkout/delivery/address');
     await next(page).click();
@@ -155,7 +155,7 @@ test.describe('Heron Market', () => {
   });
 });
 
-/** Food, and something that is taxed. */
+/** Logs the shopper in, with food and a taxed product in the cart. */
 async function fillCart(page: Page, { state, url }: Demo): Promise<void> {
   state.sessions.set('token', 501);
   const lines = ['Basmati rice', 'Broom'].map(name => ({

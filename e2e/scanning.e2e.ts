@@ -8,7 +8,7 @@ import { expect, test } from './shop.ts';
 
 const [wanted] = createState({}).products;
 
-/** What a camera sees that is pointed at a barcode: a film of one frame. */
+/** Writes a video of a barcode for the browser's fake camera. Returns the path of the file. */
 function film(code: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, code, { format: 'EAN13', flat: true });
@@ -35,17 +35,15 @@ test.use({
   },
 });
 
-test('the camera opens the product whose barcode it sees, over the screen that the shopper was on', async ({
-  page,
-}) => {
+test('scanning a barcode with the camera opens its product in a dialog over the current screen', async ({ page }) => {
   await page.goto('/specials');
   await page.locator('app-footer').getByText('Scanner').click();
   await expect(page.getByRole('dialog')).toContainText(wanted.names[2].long);
   await expect(page).toHaveURL(/\/specials\?catalogProduct/);
 });
 
-test('who closes the camera frees it; who refuses it is told why it is wanted', async ({ page }) => {
-  // Nothing to be seen yet.
+test('closing the scanner turns the camera off, and refusing the camera opens an alert', async ({ page }) => {
+  // The first time, the camera shows a black picture, so that no barcode is found. The second time, it is refused.
   await page.addInitScript(() => {
     const { mediaDevices } = navigator;
     const ask = mediaDevices.getUserMedia.bind(mediaDevices);

@@ -17,7 +17,7 @@ async function leave(page: Page): Promise<void> {
   await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
 }
 
-test('a message that a guest has begun goes along into the login, and to nobody after that', async ({ page }) => {
+test('a guest’s unsent message is kept after their login, but not after the logout', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   const [name, message] = ['Full name', 'How can we help you?'].map(label => page.getByLabel(label));
   await type(name, 'Anna');
@@ -33,7 +33,7 @@ test('a message that a guest has begun goes along into the login, and to nobody 
   await expect(name).toHaveValue('');
 });
 
-test('who logs out at an order and hands the phone on leads nobody to it', async ({ page, demo }) => {
+test('after a logout on the screen of an order, the next shopper starts on the home screen', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
   await enter(page, 'dana', 501);
@@ -47,7 +47,7 @@ test('who logs out at an order and hands the phone on leads nobody to it', async
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
 
-test('"back" leads the next shopper to their own orders', async ({ page, demo }) => {
+test('if the next shopper goes “back” to the order history, it lists their own orders', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   const shown = page.getByRole('main').getByText(String(order.id));
   await page.goto('/');
@@ -67,7 +67,7 @@ test('"back" leads the next shopper to their own orders', async ({ page, demo })
   await expect(shown).toHaveCount(0);
 });
 
-test('who closes the page right after "Log out" has left', async ({ page, demo }) => {
+test('a logout is completed even if the page reloads before the back end responds', async ({ page, demo }) => {
   await page.goto('/');
   await enter(page, 'dana', 501);
   demo.delay('/sessions/session', 3000);
@@ -80,12 +80,7 @@ test('who closes the page right after "Log out" has left', async ({ page, demo }
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('an order stands in no tab any more once its shopper has left in another', async ({
-  context,
-  page,
-  demo,
-  inApp,
-}) => {
+test('a logout in one tab also closes an order that is open in another tab', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
@@ -97,7 +92,7 @@ test('an order stands in no tab any more once its shopper has left in another', 
   await expect(other).toHaveURL(`${demo.url}/`);
 });
 
-test('who is asked to log in here, and does so in another tab, goes on', async ({ context, page, demo, inApp }) => {
+test('the login dialog closes when the shopper logs in in another tab', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   await toCart(page);
   await page.getByRole('button', { name: /^Checkout/ }).click();
@@ -109,7 +104,7 @@ test('who is asked to log in here, and does so in another tab, goes on', async (
   await expect(page).toHaveURL(/\/cart/);
 });
 
-test('a club that the shopper has joined in another tab counts in this one', async ({ context, page, demo, inApp }) => {
+test('joining a club in another tab also changes the cart in this one', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   await shopWithRice(page, demo);
   await page.goto('/cart');
@@ -127,7 +122,7 @@ test('a club that the shopper has joined in another tab counts in this one', asy
   await expect(page.getByRole('main')).toContainText('You earn with the club');
 });
 
-test('what filters the shop and the age go with their shopper, however the login ends, and the filter comes back', async ({
+test('the shopper’s filters and age check end with their login, and the filters return with the next login', async ({
   page,
   demo,
 }) => {
@@ -165,17 +160,17 @@ test('what filters the shop and the age go with their shopper, however the login
   await expect(tools).not.toContainText('Organic');
 });
 
-test.describe('a shop for registered customers', () => {
+test.describe('a shop for registered shoppers only', () => {
   test.use({ retailer: { status: 1 } });
 
-  test('is closed again after a logout, and opens in every tab with a login', async ({ context, page, inApp }) => {
+  test('opens in every tab after a login, and closes again after a logout', async ({ context, page, inApp }) => {
     test.skip(inApp, 'The app has one window');
     await page.goto('/');
     const other = await context.newPage();
     await chooseArea(other, 101);
     await other.goto('/specials');
     await login(other).waitFor();
-    // What comes with a login isn't broken off by what the other tab makes of it.
+    // The other tab notices the login while this tab is still completing it. This tab mustn't reload because of that.
     const end = await hold(page, /\/carts/);
     await page.evaluate(() => Object.assign(window, { isSame: true }));
     await logIn(page, 'yael');
@@ -193,13 +188,13 @@ test.describe('a shop for registered customers', () => {
   });
 });
 
-test('a personal coupon is in the cart after the login that it asks for', async ({ page, demo }) => {
+test('a personal coupon asks guests to log in, and is in the cart after the login', async ({ page, demo }) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
   await toCart(page);
   await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
   await page.keyboard.press('Enter');
-  // Who backs out is asked once.
+  // If the shopper closes the login dialog, it doesn't open again by itself.
   await login(page).getByRole('button', { name: 'Back', exact: true }).click();
   await expect(login(page)).toHaveCount(0);
   await page.waitForTimeout(1000);

@@ -4,10 +4,10 @@ import { expect, shopWithRice, test } from './shop.ts';
 const bar = (page: Page) => page.locator('#footer');
 const field = (page: Page) => page.getByRole('search').locator('input');
 
-test.describe('with plain suggestions', () => {
+test.describe('with plain search suggestions', () => {
   test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  test('a search is suggested, narrowed and forgotten', async ({ page }) => {
+  test('a suggestion limits the search to specials, and an empty search returns', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
     await expect(page).toHaveURL(/\/specials$/);
@@ -25,7 +25,7 @@ test.describe('with plain suggestions', () => {
     await page.goBack();
     await expect(field(page)).toHaveValue('milk');
 
-    // An empty search leads back to where the shopper was before it.
+    // An empty search returns to the screen from which the shopper started to search.
     await field(page).fill('');
     await field(page).press('Enter');
     await expect(page).toHaveURL(/\/specials$/);
@@ -33,7 +33,7 @@ test.describe('with plain suggestions', () => {
   });
 });
 
-test('the suggestions cover the screen until the arrow leads out', async ({ page }) => {
+test('the search suggestions cover the screen until “Back” is tapped', async ({ page }) => {
   await page.goto('/');
   await field(page).tap();
   const suggestions = page.locator('qv-search-autocomplete').getByRole('button', { name: /^Add [A-Z]/ });
@@ -44,7 +44,7 @@ test('the suggestions cover the screen until the arrow leads out', async ({ page
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('the bottom bar knows the screen, and the arrow leads back', async ({ page }) => {
+test('the bottom bar marks the current screen, and “Back” returns to the previous one', async ({ page }) => {
   await page.goto('/');
   const current = bar(page).locator('[aria-current=page]');
   await expect(current).toHaveText('Home');
@@ -52,7 +52,7 @@ test('the bottom bar knows the screen, and the arrow leads back', async ({ page 
   await expect(back).toHaveCount(0);
   await bar(page).getByText('Specials').tap();
   await expect(current).toHaveText('Specials');
-  // The bar says at once where a tap leads, the address once the screen is there.
+  // The bar marks the tapped screen at once, but the URL changes only when that screen is loaded.
   await expect(page).toHaveURL(/\/specials$/);
   await bar(page).getByText('All products').tap();
   await expect(current).toHaveText('All products');
@@ -63,7 +63,7 @@ test('the bottom bar knows the screen, and the arrow leads back', async ({ page 
   await expect(current).toHaveCount(0);
 });
 
-test('the side menu leads on, changes the language and asks guests to log in', async ({ page }) => {
+test('the side menu opens screens and the login dialog, and changes the language', async ({ page }) => {
   await page.goto('/?lang=en');
   const menu = page.getByRole('dialog', { name: 'Menu' });
   const open = page.getByRole('button', { name: 'Side menu' });
@@ -72,7 +72,7 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   await expect(menu.getByText('Log out')).toHaveCount(0);
   await page.keyboard.press('Escape');
   await expect(menu).toBeHidden();
-  // Sooner it would count as one of two quick taps.
+  // Without this pause, the next tap would count as the second one of a double tap, and be ignored.
   await page.waitForTimeout(500);
   await open.tap();
   await menu.getByText('Contact us').tap();
@@ -92,7 +92,7 @@ test('the side menu leads on, changes the language and asks guests to log in', a
   expect(page.url()).not.toContain('lang=');
 });
 
-test('who buys on credit opens the menu also when nobody can say how much is left', async ({ page, demo }) => {
+test('the side menu of a shopper with credit opens even if the account can’t be loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo, 502);
   await page.goto('/');
   await page.getByRole('button', { name: 'Start shopping' }).click();
@@ -111,7 +111,7 @@ const shortcut = (shortcutTo: string, name: string) => ({
   iconSvg: { selected: { en: `/favicon.svg?${name}-selected` }, unselected: { en: `/favicon.svg?${name}` } },
 });
 
-test.describe('with bars of the retailer', () => {
+test.describe('if the retailer has configured the header and the bottom bar', () => {
   const mobileNavbarSettings = JSON.stringify({
     lastUpdated: 1,
     isEnable: { appHeader: true, appNavigationHeader: true },
@@ -131,7 +131,7 @@ test.describe('with bars of the retailer', () => {
   });
   test.use({ retailer: { mobileNavbarSettings } });
 
-  test('they show what it chose', async ({ page, inApp }) => {
+  test('both contain the links, texts and icons that the retailer has chosen', async ({ page, inApp }) => {
     test.skip(inApp, 'The scanner takes the place of the cart there');
     await page.goto('/');
     await expect(bar(page).getByRole('link')).toHaveText(['Start', 'Basket', 'Savings']);
@@ -144,10 +144,10 @@ test.describe('with bars of the retailer', () => {
   });
 });
 
-test.describe('with the older bottom bar', () => {
+test.describe('the older bottom bar', () => {
   test.use({ mobileData: { hasFourItemFooter: true } });
 
-  test('it leads to the specials while there are any', async ({ page }) => {
+  test('has a link to the specials if there are any', async ({ page }) => {
     await page.goto('/');
     await expect(bar(page).locator('a, button')).toHaveText(['Home', 'Shop', 'Scanner', 'Specials']);
   });

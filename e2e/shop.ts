@@ -6,14 +6,16 @@ import { show } from '../scripts/households/device.ts';
 import { inShell } from './phone.ts';
 
 /**
- * A browser test with a back end of its own: `test.use({ settings: { ... } })` changes the retailer's settings.
- * It fails when the app made a request that the back end doesn't know, or when a script error reached the page.
- * With `inApp` it runs as in the phone app, with `beside` it has company; `playwright.config.ts` sets both.
+ * A browser test with its own back end. `test.use({ settings: { ... } })` changes the retailer's settings.
+ *
+ * The test fails if the app sends a request that the back end doesn't know, or if a script error occurs on the page.
+ * With `inApp`, the page runs as in the phone app. With `beside`, the shopper has also opened the shop in another tab
+ * or on another device. `playwright.config.ts` sets both.
  */
 export const test = base.extend<DemoOptions & { demo: Demo; area: number | null; inApp: boolean; beside?: Beside }>({
   inApp: [false, { option: true }],
   beside: [undefined, { option: true }],
-  /** Where the shopper has things delivered; null has yet to choose. */
+  /** The id of the area that the shopper has chosen, or null if they have yet to choose one. */
   area: [101, { option: true }],
   settings: [{}, { option: true }],
   retailer: [{}, { option: true }],
@@ -39,12 +41,12 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
     await use(page);
     await other?.close();
     expect(errors).toEqual([]);
-    // An answer that a test holds back may come after its end.
+    // Requests that a test has held back may still be waiting when it ends.
     await page.unrouteAll({ behavior: 'ignoreErrors' });
   },
 });
 
-/** As ever, but an address of the phone app is compared without its "#". */
+/** Playwright's `expect`, but `toHaveURL` ignores the "#" in URLs of the phone app. */
 export const expect = baseExpect.extend({
   async toHaveURL(page: Page, wanted: string | RegExp, options?: { timeout?: number }) {
     const isWanted = () => {
@@ -64,13 +66,13 @@ export const expect = baseExpect.extend({
 });
 
 export type Beside = 'device' | 'tab';
-/** Its delivery costs more than that to the area of the tests. */
+/** The area on the other device. Its delivery fee is higher than that of the area in the tests. */
 const OTHER_AREA = 102;
 
 /**
- * Who shops on the page has the shop open elsewhere, too: in a second tab, or on a device that knows another area. From the
- * login on it is looked at every few seconds. Nothing is pressed there, so whatever is done on the page has to end as
- * without it.
+ * Opens the shop in a second tab, or on another device of the shopper, where another area is chosen. Begins when the
+ * shopper has logged in on `page`. Then shows and hides the second page every few seconds, so that the app updates it.
+ * Nothing is tapped there, so the test has to end as it does without it.
  */
 async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[]) {
   const device = beside === 'device' && (await page.context().browser()!.newContext({ baseURL: demo.url }));
@@ -95,7 +97,7 @@ async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[
   return device || other;
 }
 
-/** The shopper chose it on an earlier visit with this device. */
+/** Stores the area on the device before the page loads, as if the shopper had chosen it on an earlier visit. */
 export const chooseArea = (page: Page, area: number | null) =>
   page.addInitScript(id => {
     if (!id || parent !== window || localStorage['zentaroBranchId'] || sessionStorage['area']) return;
@@ -103,13 +105,13 @@ export const chooseArea = (page: Page, area: number | null) =>
     sessionStorage['area'] = true;
   }, area);
 
-/** A script for a device that has no room for anything more. */
+/** A script that makes the browser's storage fail as if it were full. */
 export const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
 
 function watch(page: Page, errors: string[] = []): string[] {
   page.on('pageerror', error => errors.push(String(error)));
-  // A mistake in a template, which leaves the screen half drawn, or in work whose failure nobody needs to know of. NG0750
-  // is only a part that couldn't be fetched.
+  // Some faults in the code only reach the console: those in templates, and in work whose failures the app ignores.
+  // NG0750 isn't a fault. It means that the code of a `@defer` block couldn't be loaded.
   page.on('console', message => {
     const text = message.text();
     if (/\bNG0(?!750)\d|\b(Type|Reference|Range)Error: (?!Failed to fetch)/.test(text)) errors.push(text);
@@ -117,7 +119,7 @@ function watch(page: Page, errors: string[] = []): string[] {
   return errors;
 }
 
-/** The query of every request for a list whose path ends so, from now on. */
+/** Returns an array to which the query parameters of every further request are added if its path matches. */
 export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
   const asked: Record<string, unknown>[] = [];
   page.on('request', (request: Request) => {
@@ -133,20 +135,20 @@ export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
   return asked;
 }
 
-/** The shopper has logged in on an earlier visit with this device. */
+/** Stores a login on the device before the page loads, as if the shopper had logged in on an earlier visit. */
 export async function logIn(page: Page, { state }: Demo, uid = 501, token = 'token'): Promise<void> {
   state.sessions.set(token, uid);
   const { loyaltyClubCardId } = state.shoppers.find(({ id }) => id === uid)!;
   await page.addInitScript(
     login => {
-      // The app notes the shopper's card there, and starts anew when it finds another.
+      // The login contains the loyalty card, because the app reloads if the shopper's account has another one.
       if (parent === window) localStorage['userLoginData'] ??= login;
     },
     JSON.stringify({ uid, token, email: '', loyaltyClubCardId }),
   );
 }
 
-/** The shopper is logged in, with enough rice in the cart to order it. */
+/** Logs the shopper in, and puts enough rice into their cart for an order. */
 export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promise<void> {
   const { state, url } = demo;
   const rice = state.products.find(({ names }) => names[2].short === 'Basmati rice')!.id;
@@ -157,20 +159,20 @@ export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promis
   });
 }
 
-/** A piece of the app that can't be fetched. Phones have all files of the app. */
+/** Makes requests for a script of the app fail. Skips the test in the phone app, which contains all scripts. */
 export async function loseCode(page: Page, inApp: boolean, file: RegExp): Promise<void> {
   test.skip(inApp, 'The phone has all files of the app');
   await page.route(file, route => route.abort());
 }
 
-/** As people type: over what stands in the field, key by key, and with a pause after each. */
+/** Replaces the text of a field as people do: key by key, with a pause after each. */
 export async function type(field: Locator, text: string, pause = 120): Promise<void> {
   await field.click();
   await field.selectText();
   await field.pressSequentially(text, { delay: pause });
 }
 
-/** On the provider's page. The end of the number says what happens. */
+/** Enters a card on the provider's page. The last digits decide what happens, see `demo/payment-pages.ts`. */
 export async function fillCard(page: FrameLocator | Page, end = '7788'): Promise<void> {
   await page.getByLabel('Card number').fill(`4580 1234 5678 ${end}`);
   await page.getByLabel('Valid until').fill('12/30');
@@ -178,7 +180,7 @@ export async function fillCard(page: FrameLocator | Page, end = '7788'): Promise
   await page.getByRole('button', { name: /^(Add the card|Pay)$/ }).click();
 }
 
-/** Pastes over what stands in the field. */
+/** Replaces the text of a field by pasting. */
 export async function paste(field: Locator, text: string): Promise<void> {
   const page = field.page();
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
@@ -188,14 +190,14 @@ export async function paste(field: Locator, text: string): Promise<void> {
   await page.keyboard.press('ControlOrMeta+v');
 }
 
-/** What a screen reader was last told. */
+/** The element whose text screen readers read aloud when it changes. */
 export const said = (page: Page) => page.locator('.accessibility-alert');
 
-/** The wizard's buttons: on every step of the checkout, and on its last. */
+/** The buttons that lead through the checkout: "Next", and on its last step "Place order". */
 export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
 export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
 
-/** Answers every total that stands beside the wizard's button from now on. */
+/** Collects every total that appears beside the checkout's button. The returned function returns them. */
 export async function totals(page: Page): Promise<() => Promise<string[]>> {
   const seen = await page.evaluateHandle(() => {
     const texts = new Set<string>();
@@ -207,7 +209,7 @@ export async function totals(page: Page): Promise<() => Promise<string[]>> {
   return () => seen.evaluate(texts => [...texts]);
 }
 
-/** A slot that costs what most do: in the morning of a day to come, as today may have no more than a dearer evening. */
+/** Chooses a morning slot on a later day. Evening slots cost more, and today may have no others left. */
 export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
   const today = shopTime(state).getUTCDay();
   const ahead = [1, 2, 3].find(days => isWholeDay((today + days) % 7))!;
@@ -215,13 +217,13 @@ export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
   await page.locator('slot-picker .slot').nth(1).click();
 }
 
-/** The slots of the next days are gone: others have them, or they have passed. */
+/** Makes the next slots of every area unavailable, as if other shoppers had taken them. */
 export function loseSlots({ state }: Demo): void {
   for (const area of state.retailer.branches.flatMap(branch => branch.areas))
     for (const { id } of freeSlots(state, area).slice(0, 28)) state.takenSlots.add(id);
 }
 
-/** The same shopper, at the payment of the order. */
+/** Logs the shopper in, with rice in their cart, and opens the payment step of the checkout. */
 export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<void> {
   await shopWithRice(page, demo, uid);
   await page.goto('/cart/checkout/delivery/address');
@@ -231,7 +233,7 @@ export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<v
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }
 
-/** A guest's first product, and the cart with it. */
+/** Adds a product as a guest, and opens the cart. */
 export async function toCart(page: Page): Promise<void> {
   await page.goto('/categories/100/products');
   const saved = page.waitForResponse(/\/carts/);
@@ -240,19 +242,19 @@ export async function toCart(page: Page): Promise<void> {
   await page.getByRole('link', { name: /cart/i }).first().click();
 }
 
-/** On from the cart, which may still be on its way to the back end. */
+/** Taps "Checkout" in the cart, and waits for `next`. The app may have to send the cart to the back end first. */
 export async function pressCheckout(page: Page, next: Locator): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(next).toBeVisible();
 }
 
-/** Takes the place where the map opens: it is a dialog in a browser, and a screen in the phone app. */
+/** Saves the place at which the map opens. The map is a dialog in a browser, and a screen in the phone app. */
 export async function takePin(page: Page): Promise<void> {
   await expect(page.locator('pin-on-map')).toContainText('Tel Aviv, Israel');
   await page.getByRole('button', { name: 'Save' }).last().click();
 }
 
-/** What the back end holds, in all carts or in one: product, quantity, and how it is counted. */
+/** Returns the products in the back end's carts, or in one of them, as texts such as "Basmati rice 10 units". */
 export const cart = ({ state }: Demo, only?: number) =>
   [...state.carts.values()]
     .filter(({ id }) => !only || id === only)
@@ -263,7 +265,7 @@ export const cart = ({ state }: Demo, only?: number) =>
       return [name, quantity, isCase ? 'cases' : (soldBy ?? 'units')].join(' ');
     });
 
-/** Follows a link to an address of the shop, as one in a text or a banner. */
+/** Clicks a link to a URL of the shop, such as a text or a banner may contain. */
 export async function follow(page: Page, address: string): Promise<void> {
   await page.locator('#main').waitFor({ state: 'attached' });
   await page.evaluate(href => {
@@ -274,10 +276,10 @@ export async function follow(page: Page, address: string): Promise<void> {
   }, address);
 }
 
-/** The back end hears the request, and its answer never comes. */
+/** For `page.route`: the back end receives the request, but the app never gets a response. */
 export const loseForGood = (route: Route): void => void route.fetch().catch(() => undefined);
 
-/** Answers that the address matches come late: not before the answered function is called, which waits for the first. */
+/** Holds back requests for matching URLs. The returned function releases them, and waits for the first response. */
 export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>> {
   let release!: () => void;
   const released = new Promise<void>(resolve => (release = resolve));
@@ -289,12 +291,12 @@ export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>
     const answer = page.waitForResponse(url);
     release();
     await answer;
-    // Time to do what it shouldn't.
+    // Leaves the app time to react to the response, so that the test notices a wrong reaction.
     await page.waitForTimeout(1000);
   };
 }
 
-/** The next requests that price the cart for a time of delivery get lost. Answers what says whether one has. */
+/** Lets the next requests that calculate the cart for a slot fail. The returned function tells whether one has. */
 export async function losePricing(page: Page, times = 1): Promise<() => boolean> {
   let lost = 0;
   await page.route(/\/carts\//, route =>

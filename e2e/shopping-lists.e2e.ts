@@ -7,7 +7,7 @@ test.beforeEach(({ page, demo }) => logIn(page, demo));
 const row = (page: Page, text: string) => page.locator('list-item', { hasText: text });
 const productNamed = ({ state }: Demo, name: string) => state.products.find(({ names }) => names[2].short === name)!;
 
-/** What a list holds on the server: product and quantity. */
+/** Returns the products of a list at the back end with their quantities, such as "Strawberries 1". */
 const stored = ({ state }: Demo, id: number) =>
   state.shopLists
     .find(list => list.id === id)
@@ -16,7 +16,7 @@ const stored = ({ state }: Demo, id: number) =>
       return `${product.names[2].short} ${quantity}`;
     });
 
-test('the weekly shopping is changed on its list, which leaves the cart alone, and goes into it with one tap', async ({
+test('quantities can be changed on a shopping list without changing the cart, and one tap adds the list to the cart', async ({
   page,
   demo,
 }) => {
@@ -42,10 +42,10 @@ test('the weekly shopping is changed on its list, which leaves the cart alone, a
     ]);
 });
 
-test('an amount that is changed on a list just before a reload is kept', async ({ page, demo }) => {
+test('a quantity that is changed on a shopping list just before a reload is saved', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
-  // The answer to the first tap never comes, and the second waits for it.
+  // The request for the first tap gets no response, and the change by the second tap waits for it.
   await page.route(/shopLists\/1\/products/, loseForGood, { times: 1 });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
@@ -54,7 +54,7 @@ test('an amount that is changed on a list just before a reload is kept', async (
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
-test('an amount that is changed on a list without a network arrives once there is one', async ({ page, demo }) => {
+test('a quantity that is changed on a list while offline is saved once the network is back', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
   await expect(more).toBeVisible();
@@ -66,7 +66,7 @@ test('an amount that is changed on a list without a network arrives once there i
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
 });
 
-test('who changes a list that another tab has deleted hears that it is gone, and leaves it', async ({ page, demo }) => {
+test('changing a list that was deleted elsewhere opens an alert, and then all lists', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
   await expect(more).toBeVisible();
@@ -77,11 +77,11 @@ test('who changes a list that another tab has deleted hears that it is gone, and
   await message.getByRole('button').click();
   await expect(page).toHaveURL('/shop-lists');
   await expect(page.getByRole('link', { name: 'Friday dinner' })).toBeVisible();
-  // What was asked of the list that is gone.
+  // The back end has reported two requests for the deleted list, which are expected here.
   expect(demo.problems.splice(0)).toHaveLength(2);
 });
 
-test('a free text that another app wrote stays on its list until it is taken off', async ({ page, demo }) => {
+test('free text that another app has put on a list can be added to the cart and removed', async ({ page, demo }) => {
   const { items } = demo.state.shopLists[0];
   items.push({ productId: 990001, quantity: 2, text: 'Birthday candles' });
   await page.goto('/shop-lists/1');
@@ -97,7 +97,7 @@ test('a free text that another app wrote stays on its list until it is taken off
   await expect.poll(() => demo.state.shopLists[0].items.some(({ text }) => text)).toBe(false);
 });
 
-test('what was weighed for the cart comes back from a list as the same amount', async ({ page, demo }) => {
+test('a product keeps its weight when a list is made from the cart and added to it again', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');
   const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
@@ -116,7 +116,7 @@ test('what was weighed for the cart comes back from a list as the same amount', 
   await expect.poll(() => cart(demo)).toEqual(['Tomatoes 3 Weight']);
 });
 
-test('a list is made of the cart, named, and gone with its last product', async ({ page, demo }) => {
+test('a new shopping list needs a name, and is deleted with its last product', async ({ page, demo }) => {
   await page.goto('/');
   await follow(page, '/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
@@ -145,10 +145,10 @@ test('a list is made of the cart, named, and gone with its last product', async 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test.describe('in a shop whose cart isn’t sorted', () => {
+test.describe('if the cart isn’t sorted by category', () => {
   test.use({ settings: { sortCartByCategories: false } });
 
-  test('what isn’t wanted of a list this time stays out of the cart, though the page was loaded anew', async ({
+  test('products that were unticked on a shopping list stay so after a reload, and aren’t added to the cart', async ({
     page,
     demo,
   }) => {
@@ -163,7 +163,7 @@ test.describe('in a shop whose cart isn’t sorted', () => {
     expect(cart(demo).join()).not.toContain('Eggs');
   });
 
-  test('only what is ticked goes into the cart, and nothing while one of that lacks its cut', async ({
+  test('only ticked products of a list are added to the cart, and none while one of them needs a choice, such as its cut', async ({
     page,
     demo,
   }) => {
@@ -185,7 +185,7 @@ test.describe('in a shop whose cart isn’t sorted', () => {
   });
 });
 
-test('what the shopper usually buys comes in pieces, and goes into the cart ticked', async ({ page, demo }) => {
+test('only ticked products of the list of usual purchases are added to the cart', async ({ page, demo }) => {
   demo.fail('/smart-list', 500);
   await page.goto('/smart-list');
   const retry = page.getByRole('button', { name: 'Retry' });
@@ -207,7 +207,7 @@ test('what the shopper usually buys comes in pieces, and goes into the cart tick
   await expect(bananas).toContainText('5 in cart');
 });
 
-test('who goes elsewhere while the usual products are being added isn’t led to the cart', async ({ page, demo }) => {
+test('the cart doesn’t open if the shopper leaves while usual purchases are being added', async ({ page, demo }) => {
   await page.goto('/');
   await follow(page, '/smart-list');
   await row(page, 'Bananas').getByRole('checkbox').check();
@@ -222,7 +222,7 @@ test('who goes elsewhere while the usual products are being added isn’t led to
   await expect(page).toHaveURL(`${demo.url}/`);
 });
 
-test('a product is put on a list, which then says so, and on a new one', async ({ page, demo }) => {
+test('a product can be added to an existing shopping list and to a new one', async ({ page, demo }) => {
   await page.goto(`/?catalogProduct=${productNamed(demo, 'Strawberries').productId}`);
   const add = page.getByRole('button', { name: 'Add to list' });
   await add.dblclick();
@@ -241,7 +241,7 @@ test('a product is put on a list, which then says so, and on a new one', async (
   expect(stored(demo, 3)).toEqual(['Strawberries 1']);
 });
 
-test('a list with the cart’s products waits for them', async ({ page, demo }) => {
+test('creating a shopping list from the cart waits until the cart is loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const answer = await hold(page, /\/carts/);
   await page.goto('/shop-lists');
@@ -254,7 +254,7 @@ test('a list with the cart’s products waits for them', async ({ page, demo }) 
   await expect.poll(() => stored(demo, 3)).toEqual(['Basmati rice 10']);
 });
 
-test('a list keeps the name that is being typed when another one has gone', async ({ page }) => {
+test('the name that is being typed for a shopping list is kept when another list disappears', async ({ page }) => {
   await page.goto('/shop-lists');
   const [weekly, dinner] = [page.locator('#shopList-1'), page.locator('#shopList-2')];
   await dinner.waitFor();
@@ -268,11 +268,11 @@ test('a list keeps the name that is being typed when another one has gone', asyn
   await expect(name).toHaveValue('Sunday');
 });
 
-test('the name and the comment that a failure kept from a list are there to be sent again', async ({ page, demo }) => {
+test('a list’s name or comment that can’t be saved stays in its field for another try', async ({ page, demo }) => {
   demo.state.shopLists[0].items[0].comments = 'Yellow ones';
   await page.goto('/shop-lists');
   const weekly = page.locator('#shopList-1');
-  // As a swipe uncovers it.
+  // This button is hidden until a swipe uncovers it.
   await weekly.locator('.edit').dispatchEvent('click');
   const name = weekly.getByRole('textbox');
   demo.fail('/shopLists/1', 500);

@@ -4,7 +4,7 @@ import { expect, hold, requests, test } from './shop.ts';
 const list = /branches\/\d+\/specials$/;
 const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv-product-tile)');
 
-test('a filter chosen while a page is on its way begins a new list', async ({ page, demo }) => {
+test('choosing a filter while more specials are loading starts a new list', async ({ page, demo }) => {
   await page.goto('/specials');
   await expect(tiles(page).first()).toBeVisible();
   const asked = requests(page, list);
@@ -23,14 +23,14 @@ test('a filter chosen while a page is on its way begins a new list', async ({ pa
   await expect(tiles(page)).toHaveCount(2);
   demo.delay('/specials', 0);
 
-  // The address says it in a word.
+  // In a URL, the word "regular" stands for this filter.
   await page.goto(`/specials?filters=${encodeURIComponent('{"type":["regular"]}')}`);
   await expect(page.locator('.tools')).toContainText('General specials');
   expect(asked.at(-1)).toMatchObject({ filters: { must: { missing: ['loyaltyClubsIds'] } } });
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeVisible();
 });
 
-test('one product goes into the cart from its tile; several open in a dialog', async ({ page }) => {
+test('a special for one product is added from its tile, others open in a dialog', async ({ page }) => {
   await page.goto('/specials/categories/2');
   await expect(page.getByRole('heading', { name: 'Price cuts' })).toBeVisible();
   const apples = tiles(page).filter({ hasText: 'Granny Smith apples' });
@@ -46,7 +46,7 @@ test('one product goes into the cart from its tile; several open in a dialog', a
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeFocused();
 });
 
-test('of several kinds to buy one is open at a time, the next one when it is full', async ({ page, demo }) => {
+test('of a special’s groups of products, the next one opens when one is complete', async ({ page, demo }) => {
   const { special, products } = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   const bucket = (total: number, names: RegExp, type = 1) => ({
     type,
@@ -67,13 +67,13 @@ test('of several kinds to buy one is open at a time, the next one when it is ful
   await expect(open).toHaveText('Buy 1 product');
   await tile('Pesto').getByRole('button', { name: 'Add' }).click();
   await expect(open).toContainText('Buy for ₪50');
-  // The same product, which the cart holds already.
+  // This group also contains the penne, which are already in the cart.
   await expect(tile('Penne').getByRole('button', { name: '2 Edit' })).toBeVisible();
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('enough nappies bring the gift', async ({ page, demo }) => {
+test('after buying enough products of a special, the shopper can add the gift', async ({ page, demo }) => {
   const { special } = demo.state.specials.find(({ special }) => /Nappies/.test(special.description!))!;
   await page.goto(`/specials?special=${special.id}`);
   const dialog = page.getByRole('dialog');
@@ -86,10 +86,10 @@ test('enough nappies bring the gift', async ({ page, demo }) => {
   await expect(dialog).toHaveCount(0);
 });
 
-test.describe('in the older design', () => {
+test.describe('in the older design of specials', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: 'false' } });
 
-  test('specials come page by page and are there again after a look at one', async ({ page }) => {
+  test('more specials load while scrolling, and are still there after “back” from a special', async ({ page }) => {
     await page.goto('/specials');
     const asked = requests(page, list);
     const main = page.locator('#main');
@@ -98,7 +98,7 @@ test.describe('in the older design', () => {
       await main.evaluate(element => element.scrollBy(0, 900));
       expect(asked.at(-1)?.['from']).toBe('40');
     }).toPass({ intervals: [100] });
-    // What hasn't come when the shopper leaves is asked for again.
+    // Waits for the last request, because it would be repeated if the shopper left before its response.
     await expect(page.locator('pages-end .spinner')).toHaveCount(0);
     await main.evaluate(element => element.scrollTo(0, 900));
     const beers = page.getByRole('link', { name: 'Galilee beers' });
@@ -110,13 +110,13 @@ test.describe('in the older design', () => {
     const count = asked.length;
     await page.goBack();
     await expect(beers).toBeInViewport();
-    // All were listed before: the end of the list asks for nothing more.
+    // All specials had been loaded before, so that scrolling to the end sends no more requests.
     await main.evaluate(element => element.scrollTo(0, element.scrollHeight));
     await page.waitForTimeout(500);
     expect(asked).toHaveLength(count);
   });
 
-  test('the badge of a product in a special’s dialog leads to the product’s other special, and back', async ({
+  test('in a special’s dialog, a product’s badge opens the product’s other special, and “back” returns', async ({
     page,
     demo,
   }) => {
@@ -134,7 +134,7 @@ test.describe('in the older design', () => {
   });
 });
 
-test('who comes back from a product finds the special as they left it', async ({ page, demo }) => {
+test('closing a product returns to the same position in the special’s dialog', async ({ page, demo }) => {
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
   const asked = requests(page, /specials\/\d+$/);
@@ -156,7 +156,7 @@ test('who comes back from a product finds the special as they left it', async ({
   expect(asked).toHaveLength(count);
 });
 
-test('a large screen isn’t left half empty', async ({ page, demo }) => {
+test('the dialog of a special loads more products until a large screen is full', async ({ page, demo }) => {
   await page.setViewportSize({ width: 1200, height: 2600 });
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
@@ -165,7 +165,7 @@ test('a large screen isn’t left half empty', async ({ page, demo }) => {
   await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20', '40']);
 });
 
-test('the button of a special shows once its products tell where it stays', async ({ page, demo }) => {
+test('“Done” in a special’s dialog appears only when the products are loaded', async ({ page, demo }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
   const { id } = demo.state.specials.find(({ products }) => products.length === 1)!.special;
   const release = await hold(page, new RegExp(`specials/${id}\\?`));
@@ -179,7 +179,7 @@ test('the button of a special shows once its products tell where it stays', asyn
   expect((await done.boundingBox())!.y).toBeLessThan(600);
 });
 
-/** The home screen stands, and the code of whatever else is opened takes a while. */
+/** Opens the home screen. After that, the code of everything else that is opened loads slowly. */
 async function openWithSlowCode(page: Page) {
   await page.setViewportSize({ width: 1280, height: 1600 });
   let isSlow = false;
@@ -196,7 +196,7 @@ async function openWithSlowCode(page: Page) {
   return { special, product };
 }
 
-test('who presses another special or product before the first one shows gets that, and “back” closes it', async ({
+test('if several specials and products are tapped before the first one opens, only the last one opens, and “back” closes it', async ({
   page,
 }) => {
   const { special, product } = await openWithSlowCode(page);
@@ -213,7 +213,7 @@ test('who presses another special or product before the first one shows gets tha
   await expect(page).toHaveURL('/');
 });
 
-test('who presses a product, a screen and then another product gets that', async ({ page }) => {
+test('after quick taps on a product, a screen and another product, the last one opens', async ({ page }) => {
   const { product } = await openWithSlowCode(page);
   const name = await product.nth(1).locator('.name').textContent();
   await product.first().click({ position: { x: 40, y: 40 } });
@@ -224,7 +224,7 @@ test('who presses a product, a screen and then another product gets that', async
   await expect(page.getByRole('dialog')).toContainText(name!.trim());
 });
 
-test('a tag’s products follow its first specials, and its other specials the last product', async ({ page, demo }) => {
+test('a tag’s screen lists some specials first, then the products, then the other specials', async ({ page, demo }) => {
   for (const { special } of demo.state.specials) special.productTags = [20];
   const asked = requests(page, list);
   await page.goto('/product-tags/20/products');

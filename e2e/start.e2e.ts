@@ -5,11 +5,11 @@ import { cart, expect, follow, hold, requests, test } from './shop.ts';
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
-/** As the shell does when a link of the app's own scheme was tapped. */
+/** Passes a link to the app, as the phone app's shell does with links of the app's own scheme. */
 const openLink = (page: Page, link: string) =>
   page.evaluate(url => (globalThis as unknown as { handleOpenURL(url: string): void }).handleOpenURL(url), link);
 
-test('a visitor sees the retailer, and is asked nothing', async ({ page }) => {
+test('a new visitor sees the shop without any dialog', async ({ page }) => {
   await page.goto('/');
   await expect(page).toHaveTitle(/Green Basket/);
   await expect.poll(() => stored(page, 'approvedCookies')).toContain('"_usedStrategy":"allowAll"');
@@ -29,14 +29,14 @@ for (const { address, login, asks } of [
   { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
   { address: '/?product=1001', asks: [/\/products\/1001$/, SPECIALS] },
 ]) {
-  test(`what the start page asks for, the app doesn’t ask for again: ${address}${login ? ', logged in' : ''}`, async ({
+  test(`at ${address}${login ? ' with a login' : ''}, the app doesn’t repeat the requests of the start page`, async ({
     page,
     demo,
     inApp,
   }) => {
     test.skip(inApp, 'The phone app has its script at hand');
     demo.state.sessions.set('token', 501);
-    // The script comes after the page has asked for all that the first screen shows.
+    // Delays the app's script until the start page has sent all requests for the first screen.
     const list = page.waitForRequest(request => asks.at(-1)!.test(new URL(request.url()).pathname));
     await page.route(/\/main-.*\.js$/, route => list.then(() => route.continue()));
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
@@ -47,7 +47,7 @@ for (const { address, login, asks } of [
   });
 }
 
-test('a link to a product outlasts an outage, and home stands behind it', async ({ page, demo }) => {
+test('after an outage, “Retry” opens a linked product over the home screen', async ({ page, demo }) => {
   demo.fail('/products/1001', 503);
   await page.goto('/?product=1001');
   await expect(notice(page)).toContainText('Something went wrong');
@@ -60,17 +60,17 @@ test('a link to a product outlasts an outage, and home stands behind it', async 
   await expect(page.locator('#placeholder')).toHaveCount(0);
 });
 
-test('a link to a special doesn’t cover what has to be settled first', async ({ page, demo }) => {
+test('the dialog of a linked special doesn’t open while the configuration can’t be loaded', async ({ page, demo }) => {
   demo.fail('/configuration', 503);
   await page.goto('/?special=5001');
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // The shop asks again by itself.
+  // The app repeats the request for the configuration by itself.
   demo.fail('/configuration', 200);
   await expect(page.getByRole('dialog').locator('[id^="product_line_"]').first()).toBeVisible({ timeout: 30_000 });
 });
 
-test('an app that runs before the first answers have come asks for the products alone', async ({ page, demo }) => {
+test('products are requested only once even if the app starts before the responses arrive', async ({ page, demo }) => {
   demo.delay('/home-page-components', 2000);
   const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => requests(page, path));
   await page.goto('/');
@@ -78,14 +78,14 @@ test('an app that runs before the first answers have come asks for the products 
   expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1]);
 });
 
-test('a shopper’s own language has its direction before the app runs', async ({ page }) => {
+test('the page has the direction of the shopper’s language even before the app starts', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] ??= '1'));
   await page.route(/\/main-.*\.js$/, () => undefined);
   await page.goto('/', { waitUntil: 'commit' });
   await expect(page.locator('#placeholder')).toHaveCSS('direction', 'rtl');
 });
 
-test('the address chooses the language', async ({ page }) => {
+test('the URL parameter “lang” sets the language', async ({ page }) => {
   await page.goto('/?lang=he');
   await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
   expect(page.url()).toContain('lang=he');
@@ -95,7 +95,7 @@ test.describe('with a cookie wall', () => {
   test.use({ retailer: { isCookieWallEnabled: true }, settings: { onOpenSiteAlertText: '<b>Open on Sunday</b>' } });
   const wall = (page: Page) => page.getByRole('dialog');
 
-  test('consent comes first, then the news; what was refused is asked again next time', async ({ page }) => {
+  test('the cookie dialog opens before the retailer’s notice, and again if it was refused', async ({ page }) => {
     await page.goto('/');
     await expect(wall(page)).toContainText('We use cookies');
     await expect(notice(page)).toHaveCount(0);
@@ -121,7 +121,7 @@ test.describe('with a cookie wall', () => {
     await expect(wall(page)).toHaveCount(0);
   });
 
-  test('who accepts and reloads in the same moment isn’t asked again', async ({ page }) => {
+  test('“Accept all cookies” takes effect even if the page reloads at once', async ({ page }) => {
     await page.goto('/');
     const accept = wall(page).getByRole('button', { name: 'Accept all cookies' });
     const kept = await accept.evaluate((button: HTMLElement) => (button.click(), localStorage['approvedCookies']));
@@ -131,7 +131,7 @@ test.describe('with a cookie wall', () => {
   });
 });
 
-test.describe('left open over night', () => {
+test.describe('if the page was left open over night', () => {
   test.use({ settings: { onOpenSiteAlertText: 'Open on Sunday' } });
   const MILK = '/categories/211/products';
   const search = async (page: Page) => {
@@ -146,14 +146,14 @@ test.describe('left open over night', () => {
     ['after a search', search],
     ['with its news unread', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
   ] as const) {
-    test(`${how}, the shop has the prices of the morning`, async ({ page, demo }) => {
+    test(`${how}, it shows the new prices in the morning`, async ({ page, demo }) => {
       await page.clock.install();
       await page.goto(MILK);
       await leave(page);
       const milk = page.locator('#main qv-product-tile', { hasText: 'Fresh milk 3%' });
       await expect(milk).toContainText('6.90');
       demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch!.regularPrice = 9.9;
-      // What sees to it may have yet to come.
+      // The code that updates an old page may not be loaded yet, so try several times.
       await expect(async () => {
         await page.clock.fastForward('13:00:00');
         await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
@@ -168,10 +168,10 @@ for (const { status, closedSiteText, text } of [
   { status: undefined, closedSiteText: '<b>Back at {{1+1}}</b>', text: 'Back at {{1+1}}' },
   { status: 3, closedSiteText: '', text: 'this service is no longer available' },
 ]) {
-  test.describe(`of status ${status}`, () => {
+  test.describe(`if the retailer has the status ${status}`, () => {
     test.use({ retailer: { status }, settings: { closedSiteText }, area: null });
 
-    test('the shop stays closed, whatever a link names', async ({ page }) => {
+    test('the shop stays closed, and links to products and recipes don’t open them', async ({ page }) => {
       await page.goto('/?product=1001&addRecipeIngredients=304');
       await expect(notice(page)).toContainText(text);
       await page.keyboard.press('Escape');
@@ -184,11 +184,11 @@ for (const { status, closedSiteText, text } of [
   });
 }
 
-test.describe('that is only a landing page', () => {
+test.describe('if the shop consists only of a landing page', () => {
   test.use({ retailer: { status: 5 } });
 
-  test('the shop leads there with the whole query', async ({ page }) => {
-    // The phone app leads to the web shop.
+  test('every URL redirects to that page, and keeps its parameters', async ({ page }) => {
+    // The phone app opens the landing page of the web shop, which has another host.
     const body = '<h1>The club</h1>';
     await page.route('https://*/lp/**', route => route.fulfill({ contentType: 'text/html', body }));
     await page.goto('/specials?branchId=2');
@@ -197,10 +197,10 @@ test.describe('that is only a landing page', () => {
   });
 });
 
-test.describe('for registered shoppers', () => {
+test.describe('if the shop is for registered shoppers only', () => {
   test.use({ retailer: { status: 1 }, settings: { onOpenSiteAlertText: 'News for shoppers' } });
 
-  test('guests are asked to log in, at the start and at every screen, and told nothing', async ({ page }) => {
+  test('guests have to log in on every screen, and don’t see the retailer’s notice', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
     await page.getByRole('dialog').getByLabel('Email').waitFor();
@@ -212,7 +212,7 @@ test.describe('for registered shoppers', () => {
     await expect(notice(page)).toHaveCount(0);
   });
 
-  test('a link that resets the password isn’t stopped', async ({ page }) => {
+  test('a link that resets the password works without a login', async ({ page }) => {
     await page.goto('/?resetPasswordCode=1&email=a@b.example&loginOrRegister=1');
     await expect(page).toHaveURL(/\/forgotten-password\?resetPasswordCode=1&email=/);
     await expect(page).toHaveTitle(/Password reset/);
@@ -220,10 +220,10 @@ test.describe('for registered shoppers', () => {
   });
 });
 
-test.describe('for organisations', () => {
+test.describe('if the shop is for organisations only', () => {
   test.use({ retailer: { status: 4 } });
 
-  test('a shopper without one is told so and logged out', async ({ page, demo }) => {
+  test('a shopper without an organisation sees an alert, and is logged out', async ({ page, demo }) => {
     demo.state.sessions.set('token', 501);
     await page.addInitScript(() => {
       if (!sessionStorage['in']) localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
@@ -236,11 +236,11 @@ test.describe('for organisations', () => {
   });
 });
 
-test.describe('with other retailers', () => {
+test.describe('if the shop has several retailers', () => {
   const retailers = [1, 2].map(id => ({ id, branches: [], settings: {} }));
   test.use({ mobileData: { multiRetailers: { is: false, retailers } } });
 
-  test('a refused change to one of them leaves the shop whole', async ({ page, demo }) => {
+  test('the current shop still works if the back end refuses a switch to another retailer', async ({ page, demo }) => {
     demo.fail('/frontend/2', 500, { error: 'Not now' });
     await page.goto('/?retailerId=2');
     await expect(notice(page)).toContainText('Not now');
@@ -249,7 +249,7 @@ test.describe('with other retailers', () => {
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   });
 
-  test('a change loads the page anew, but once', async ({ page }) => {
+  test('a switch to another retailer reloads the page only once', async ({ page }) => {
     let loads = 0;
     page.on('request', request => void (loads += Number(request.isNavigationRequest())));
     await page.goto('/?retailerId=2');
@@ -260,7 +260,7 @@ test.describe('with other retailers', () => {
   });
 });
 
-test('an invitation is kept for the registration', async ({ page }) => {
+test('the ids in an invitation link are stored for the registration', async ({ page }) => {
   await page.goto('/?inviteId=7&promotionId=3&branchId=1');
   await expect(page).toHaveURL(/\/\?branchId=1$/);
   expect([await stored(page, 'inviteId'), await stored(page, 'promotionId')]).toEqual(['7', '3']);
@@ -269,7 +269,7 @@ test('an invitation is kept for the registration', async ({ page }) => {
 test.describe('in the phone app', () => {
   test.use({ mobileData: { appId: 'x.Shop.App' } });
 
-  test('messages are allowed before tracking, and a tapped one opens its special', async ({ page }) => {
+  test('it asks about notifications before tracking, and a notification opens its special', async ({ page }) => {
     const calls = await inShell(page, 'ios');
     const token = page.waitForRequest(/apptokens/);
     await page.goto('/');
@@ -284,13 +284,13 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/$/);
     await receive({ specialId: 5001 });
     await expect(page).toHaveURL(/\/specials\/5001$/);
-    // Yesterday's has ended.
+    // This special no longer exists.
     await receive({ specialId: 5 });
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('links of the app’s own scheme open their screen, but not again after a reload', async ({ page }) => {
+  test('a link of the app’s own scheme opens its screen, but not again after a reload', async ({ page }) => {
     await inShell(page);
     await page.addInitScript(() => {
       const shell = globalThis as unknown as { handleOpenURL(url: string): void };
@@ -307,7 +307,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/categories$/);
   });
 
-  test('an invitation that opens it is kept for the registration, too', async ({ page }) => {
+  test('the ids in an invitation link of the app’s own scheme are stored for the registration', async ({ page }) => {
     await inShell(page);
     await page.goto('/');
     await openLink(page, 'xshopapp://specials?inviteId=7&promotionId=3');
@@ -315,7 +315,7 @@ test.describe('in the phone app', () => {
     expect([await stored(page, 'inviteId'), await stored(page, 'promotionId')]).toEqual(['7', '3']);
   });
 
-  test('"back" closes an alert, then goes back, then leaves the app', async ({ page }) => {
+  test('the back button closes an alert, then the screen, and finally the app', async ({ page }) => {
     const calls = await inShell(page);
     let fail!: () => void;
     const isTime = new Promise<void>(resolve => (fail = resolve));
@@ -338,7 +338,7 @@ test.describe('in the phone app', () => {
     await expect.poll(calls).toContain('exit');
   });
 
-  test('one that is too old leads to its store', async ({ page, demo }) => {
+  test('a dialog that can’t be closed asks to update an app that is too old', async ({ page, demo }) => {
     await inShell(page);
     demo.state.mustUpdate = true;
     await page.goto('/');
@@ -349,10 +349,10 @@ test.describe('in the phone app', () => {
     await expect(notice(page).getByRole('button')).toHaveText('Update');
   });
 
-  test.describe('without an area', () => {
+  test.describe('if no area is chosen yet', () => {
     test.use({ area: null });
 
-    test('the first product brings the question for it, though the check for updates is late', async ({ page }) => {
+    test('adding a first product opens the area dialog, even if the check for updates is late', async ({ page }) => {
       await inShell(page);
       const answer = await hold(page, /check-force-update/);
       await page.goto('/categories/100/products');
@@ -361,7 +361,7 @@ test.describe('in the phone app', () => {
       await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
     });
 
-    test('who chooses it during that check isn’t asked again', async ({ page, demo }) => {
+    test('an area that is chosen during the check for updates isn’t asked for again', async ({ page, demo }) => {
       await inShell(page);
       const answer = await hold(page, /check-force-update/);
       await page.goto('/');
@@ -384,7 +384,7 @@ test.describe('in the phone app', () => {
     });
   });
 
-  test('a check for updates that fails leaves the shop as it is', async ({ page, demo }) => {
+  test('the shop still works if the check for updates fails', async ({ page, demo }) => {
     await inShell(page);
     demo.fail('/check-force-update', 500, { error: 'Later' });
     const checked = page.waitForResponse(/check-force-update/);
@@ -395,7 +395,7 @@ test.describe('in the phone app', () => {
   });
 });
 
-test('only pages of the shop and of its back end may tell the app something', async ({ page }) => {
+test('the app ignores messages from windows and frames that don’t belong to the shop', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByRole('banner')).toBeVisible();
   const say = (name: string, sandbox?: string) =>
@@ -410,7 +410,7 @@ test('only pages of the shop and of its back end may tell the app something', as
       [name, sandbox],
     );
   const body = page.locator('body');
-  // The app may still be starting.
+  // The app may not listen to messages yet, so send this one until it has an effect.
   await expect(async () => {
     await say('keyboard.open');
     await expect(body).toHaveClass(/keyboard-shown/, { timeout: 500 });

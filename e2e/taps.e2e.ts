@@ -1,6 +1,6 @@
 import { expect, follow, logIn, shopWithRice, test } from './shop.ts';
 
-test('the second of two quick taps on what closes a dialog presses nothing beneath it', async ({ page }) => {
+test('the second tap of a double tap on “Close” doesn’t press what was behind the dialog', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/specials?externalCart=1001,12');
   const close = page.getByRole('dialog').getByLabel('Close');
@@ -14,7 +14,7 @@ test('the second of two quick taps on what closes a dialog presses nothing benea
       );
     main.addEventListener('click', ({ detail }) => taps.push(`tap ${detail}`));
     tap(button, 1);
-    // The dialog that the address names closes after a step back.
+    // This dialog belongs to the URL, so it closes only after a step back in the history.
     return new Promise<string[]>(resolve => {
       const wait = setInterval(() => {
         if (!document.querySelector('.dialog-leaving')) return;
@@ -27,7 +27,7 @@ test('the second of two quick taps on what closes a dialog presses nothing benea
   expect(pressed).toEqual(['tap 1', 'tap 2']);
 });
 
-test('a double tap opens a section, and doesn’t close it again', async ({ page, demo }) => {
+test('a double tap opens a section of the account, and doesn’t close it again', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/account');
   const address = page.getByRole('button', { name: 'Address' });
@@ -37,7 +37,7 @@ test('a double tap opens a section, and doesn’t close it again', async ({ page
   await expect(address).toHaveAttribute('aria-expanded', 'false');
 });
 
-test('who is to log in for a screen, but has turned to another one, isn’t asked to', async ({ page }) => {
+test('a guest who taps “My lists” and then “Specials” isn’t asked to log in', async ({ page }) => {
   await page.goto('/about');
   const footer = page.locator('#footer');
   await footer.getByRole('link', { name: 'Specials' }).waitFor();
@@ -48,7 +48,7 @@ test('who is to log in for a screen, but has turned to another one, isn’t aske
   await expect(page).toHaveURL('/specials');
 });
 
-test('after a change of screen the keyboard goes on in the new one, unless a field is being filled in', async ({
+test('a new screen gets the keyboard focus, unless the shopper has moved the focus to a field meanwhile', async ({
   page,
 }) => {
   await page.goto('/');
@@ -62,7 +62,7 @@ test('after a change of screen the keyboard goes on in the new one, unless a fie
   await expect(search).toBeFocused();
 });
 
-test('banners take turns all the way round, and a dot leads to its own', async ({ page }) => {
+test('the first banner follows the last one, and each dot shows its banner', async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
   const dot = (number: number) => page.getByRole('button', { name: `Image ${number} of 3` });
@@ -72,7 +72,7 @@ test('banners take turns all the way round, and a dot leads to its own', async (
   };
   await dot(3).click();
   await expectShown(3);
-  // As long as somebody is at them they wait.
+  // The banners don't change while the mouse is over them, or one of their dots has the focus.
   await page.clock.fastForward(10_000);
   await expectShown(3);
   await dot(3).blur();
@@ -81,10 +81,10 @@ test('banners take turns all the way round, and a dot leads to its own', async (
   await expectShown(1);
 });
 
-test('banners stay in sight when the language turns the page round', async ({ page }) => {
+test('a banner stays visible when the language changes the direction of the page', async ({ page }) => {
   await page.goto('/');
   const banners = page.locator('qv-home-banner-carousel home-banner');
-  // They also move on by themselves.
+  // It needn't be the same banner, because they also change by themselves.
   const shown = () =>
     banners.evaluateAll(all => all.filter(each => Math.abs(each.getBoundingClientRect().left) < 40).length);
   await page.getByRole('button', { name: 'Image 2 of 3' }).click();
@@ -96,7 +96,7 @@ test('banners stay in sight when the language turns the page round', async ({ pa
   await expect.poll(shown).toBe(1);
 });
 
-test('what comes with the configuration moves nothing that can be pressed', async ({ page, demo }) => {
+test('links don’t move when the configuration arrives late', async ({ page, demo }) => {
   demo.delay('/configuration', 2000);
   await logIn(page, demo);
   for (const [address, place, name] of [
@@ -117,7 +117,7 @@ test('what comes with the configuration moves nothing that can be pressed', asyn
   }
 });
 
-test('Enter sends what was typed on a busy phone just before', async ({ page, demo }) => {
+test('Enter sends text that was typed just before, even if the phone is busy', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');
   const code = page.getByRole('textbox', { name: 'Add coupon' });
@@ -135,7 +135,7 @@ test('Enter sends what was typed on a busy phone just before', async ({ page, de
   await expect(page.getByRole('alertdialog')).toContainText('Invalid coupon code');
 });
 
-test('what a press waits for shows, though the home screen is on its way still', async ({ page, demo }) => {
+test('a tapped button looks busy until its dialog opens, even if the screen is loading', async ({ page, demo }) => {
   demo.delay('/home-page-components', 6000);
   demo.delay('/permanent-view-filters/groups', 3000);
   await page.goto('/');

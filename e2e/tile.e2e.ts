@@ -6,7 +6,7 @@ const tile = (page: Page, name: string) =>
 const quantity = (page: Page, name: string) =>
   tile(page, name).getByRole('textbox').or(tile(page, name).locator('input'));
 
-test('milk by the piece and by the case', async ({ page, demo }) => {
+test('a product can be added both by the unit and by the case', async ({ page, demo }) => {
   await page.goto('/search/milk');
   const milk = tile(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Add' }).click();
@@ -24,7 +24,7 @@ test('milk by the piece and by the case', async ({ page, demo }) => {
   await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 3 units', 'Fresh milk 3% 1 cases']);
 });
 
-test('half a kilo of tomatoes', async ({ page, demo }) => {
+test('a product can be added by weight, in fractions of a kilogram', async ({ page, demo }) => {
   await page.goto('/search/tomatoes');
   const tomatoes = tile(page, 'Tomatoes');
   await tomatoes.getByRole('button', { name: 'kg' }).click();
@@ -34,7 +34,7 @@ test('half a kilo of tomatoes', async ({ page, demo }) => {
   await expect.poll(() => cart(demo)).toContain('Tomatoes 0.5 Weight');
 });
 
-test('no more water than can be carried', async ({ page, demo }) => {
+test('a dialog appears if a quantity exceeds the limit for heavy products', async ({ page, demo }) => {
   const limits = page.waitForResponse(/limitations/);
   await page.goto('/search/water');
   await limits;
@@ -47,7 +47,7 @@ test('no more water than can be carried', async ({ page, demo }) => {
   await expect.poll(() => cart(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
-test('one tile at a time shows its stepper; what needs a choice is opened first', async ({ page, demo }) => {
+test('only one tile at a time has a stepper, and a product that needs a choice opens first', async ({ page, demo }) => {
   const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
   withChoice.names[2].short = 'Milk of your choice';
   await page.goto('/search/milk');
@@ -63,10 +63,7 @@ test('one tile at a time shows its stepper; what needs a choice is opened first'
   expect(cart(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
 });
 
-test('a badge explains the specials of its product one by one; a tap elsewhere only closes that', async ({
-  page,
-  demo,
-}) => {
+test('a tile’s badge explains the special, and a tap elsewhere only closes the explanation', async ({ page, demo }) => {
   await page.goto('/search/ice cream');
   const badge = page.getByRole('button', { name: /half price/ }).first();
   await badge.click();
@@ -85,7 +82,7 @@ test('a badge explains the specials of its product one by one; a tap elsewhere o
   expect(cart(demo)).toEqual([]);
 });
 
-test('a product that is back can be had from its tile, though the cart still has it as out of stock', async ({
+test('a product that is in stock again can be added from its tile, even if the cart still shows it as out of stock', async ({
   page,
   demo,
 }) => {
@@ -101,7 +98,7 @@ test('a product that is back can be had from its tile, though the cart still has
   await expect.poll(() => cart(demo)).toContain('Basmati rice 11 units');
 });
 
-test('on a narrow phone the brand is cut off, and not how much there is', async ({ page }) => {
+test('on a narrow phone, a tile shortens the brand, but not the contents of the package', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 568 });
   await page.goto('/search/eggs');
   const contents = tile(page, 'Eggs, large, dozen').locator('.contents');
@@ -109,7 +106,7 @@ test('on a narrow phone the brand is cut off, and not how much there is', async 
   expect(await contents.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
 
-test.describe('a tap on what lies on a picture is one on the picture:', () => {
+test.describe('a tap on a label that covers a picture opens the product or special:', () => {
   test.use({ settings: { enablePersonalReplacement: false } });
   for (const [what, address, opened] of [
     ['img.tag', '/search/milk', /catalogProduct=/],
@@ -127,7 +124,7 @@ test.describe('a tap on what lies on a picture is one on the picture:', () => {
     });
 });
 
-test('a reminder of an offer leaves a finger room for the offer, and among suggestions covers no price', async ({
+test('the reminder of a special doesn’t cover the special’s badge, and is missing in search suggestions', async ({
   page,
 }) => {
   await page.goto('/search/chocolate');
@@ -143,7 +140,7 @@ test('a reminder of an offer leaves a finger room for the offer, and among sugge
   await expect(page.locator('#qv_search_autocomplete').locator(reminders)).toHaveCount(0);
 });
 
-test('closing a product leaves the list where it was, though its tile is partly out of sight', async ({ page }) => {
+test('closing a product doesn’t scroll the list, even if the product’s tile is partly hidden', async ({ page }) => {
   await page.goto('/search/milk');
   const main = page.locator('#main');
   await expect(tile(page, 'Fresh milk 3%')).toBeVisible();
@@ -154,7 +151,7 @@ test('closing a product leaves the list where it was, though its tile is partly 
   expect(await main.evaluate(element => element.scrollTop)).toBe(300);
 });
 
-test('with a key of the keyboard held, a click opens a product in a new tab', async ({ page, context }) => {
+test('a click with Ctrl (on a Mac, Command) opens a product in a new tab', async ({ page, context }) => {
   await page.goto('/search/milk');
   const opened = context.waitForEvent('page');
   await tile(page, 'Fresh milk 3%')
@@ -164,7 +161,7 @@ test('with a key of the keyboard held, a click opens a product in a new tab', as
   await expect(page).toHaveURL(/\/search\/milk$/);
 });
 
-test('among suggestions the stepper covers no name', async ({ page }) => {
+test('in search suggestions, the stepper doesn’t cover the product’s name', async ({ page }) => {
   await page.goto('/');
   await page.locator('#search input').click();
   await page.locator('#search input').pressSequentially('cherry');
@@ -175,14 +172,14 @@ test('among suggestions the stepper covers no name', async ({ page }) => {
   expect(name.x + name.width).toBeLessThanOrEqual(stepper.x);
 });
 
-test('the keyboard moves nothing within a tile', async ({ page }) => {
+test('a button that gets the keyboard focus doesn’t scroll its tile’s content', async ({ page }) => {
   await page.goto('/search/milk');
   const milk = tile(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Case' }).focus();
   expect(await milk.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 });
 
-test('a reload leaves the shopper where they were far down a long list, however long that takes to come', async ({
+test('after a reload, a long list returns to the position where the shopper was, even if it loads slowly', async ({
   page,
   demo,
 }) => {

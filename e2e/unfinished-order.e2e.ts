@@ -18,7 +18,7 @@ import {
 const slots = (page: Page) => page.locator('slot-picker .slot');
 const gone = (page: Page) => page.getByRole('alert').filter({ hasText: 'no longer available' });
 
-/** The shopper looks at something else, and comes back to the order. */
+/** Leaves the checkout for another screen, and returns to it through the cart. */
 async function lookAround(page: Page): Promise<void> {
   await follow(page, '/specials');
   await expect(page).toHaveURL(/\/specials$/);
@@ -26,7 +26,7 @@ async function lookAround(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
 }
 
-test('an order to another town keeps its area and its step, until the stored address changes', async ({
+test('an unfinished order to another city keeps its area and step, until the shopper’s stored address changes', async ({
   page,
   demo,
 }) => {
@@ -41,7 +41,7 @@ test('an order to another town keeps its area and its step, until the stored add
   await lookAround(page);
   await expect(page).toHaveURL(/times$/);
   await takeSlot(page, demo);
-  // Rice for 149, and what Ramat Gan costs.
+  // ₪149.00 for the rice, and ₪24.90 for the delivery to Ramat Gan.
   await expect(page.locator('checkout-process footer .price')).toHaveText('₪173.90');
 
   Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
@@ -49,7 +49,7 @@ test('an order to another town keeps its area and its step, until the stored add
   await expect(page).toHaveURL(/address$/);
 });
 
-test('whichever way a shopper takes back in the checkout, "back" leads out of it from there', async ({
+test('after steps back by the checkout’s own buttons, the browser’s “back” doesn’t return to later steps', async ({
   page,
   demo,
 }) => {
@@ -73,7 +73,7 @@ test('whichever way a shopper takes back in the checkout, "back" leads out of it
   await expect(page).toHaveURL(/times$/);
   await page.reload();
   await expect(page).toHaveURL(/address$/);
-  // Until the browser is there the step stays as it was.
+  // The visible step mustn't change while the browser is still going back.
   await page.evaluate(() => {
     const { go } = history;
     history.go = steps => setTimeout(() => go.call(history, steps), 500);
@@ -85,7 +85,7 @@ test('whichever way a shopper takes back in the checkout, "back" leads out of it
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('who changes their address in another tab has the open order brought there, with the note for it', async ({
+test('an open checkout uses an address that was changed in another tab, and keeps what was typed into “More details”', async ({
   page,
   demo,
 }) => {
@@ -112,7 +112,7 @@ test('who changes their address in another tab has the open order brought there,
   await expect(page.getByLabel('More details')).toHaveValue('Floor 9');
 });
 
-test('a time that fills up meanwhile is named, and the shopper says which other one it is to be', async ({
+test('if the chosen slot is taken meanwhile, the checkout says so, and the shopper has to choose another one', async ({
   page,
   demo,
 }) => {
@@ -125,7 +125,7 @@ test('a time that fills up meanwhile is named, and the shopper says which other 
   const { retailer, takenSlots } = demo.state;
   const area = retailer.branches[0].areas.find(({ id }) => id === 101)!;
   takenSlots.add(freeSlots(demo.state, area)[0].id);
-  // For so long the app takes the slots that it has.
+  // The app caches slots for five seconds.
   await page.waitForTimeout(5000);
   const toAddress = page.locator('checkout-view-indicator button').first();
   await toAddress.click();
@@ -133,14 +133,14 @@ test('a time that fills up meanwhile is named, and the shopper says which other 
   await next(page).click();
   await expect(gone(page)).toBeVisible();
   await expect(slots(page).first()).toBeVisible();
-  // Not by going on, however often: the first may be dearer, or come at once.
+  // "Next" mustn't choose the first slot by itself, because it may cost more or be too soon for the shopper.
   await next(page).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await toAddress.click();
   await next(page).click();
   await expect(slots(page).first()).toBeVisible();
   await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
-  // The notice goes, and no other time moves up to where a double tap goes on.
+  // The notice disappears, but the slots don't move. Otherwise, a double tap would choose two different ones.
   const first = await slots(page).first().innerText();
   const place = await slots(page).first().boundingBox();
   await slots(page).first().click();
@@ -152,7 +152,7 @@ test('a time that fills up meanwhile is named, and the shopper says which other 
 });
 
 for (const at of ['times', 'payment']) {
-  test(`who comes back to the ${at} after a night chooses a time that there still is`, async ({ page, demo }) => {
+  test(`in the step “${at}”, a slot that has passed over night must be replaced`, async ({ page, demo }) => {
     await page.clock.install();
     await toPayment(page, demo);
     if (at === 'times') await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -169,10 +169,10 @@ for (const at of ['times', 'payment']) {
   });
 }
 
-test.describe('by express', () => {
+test.describe('an order by express delivery', () => {
   test.use({ area: 104, settings: { mobileExpressDelivery: expressDelivery(true) } });
 
-  test('asks for another time once that is full, and never for the same again', async ({ page, demo }) => {
+  test('asks for another slot if the express slot is full, and doesn’t offer it again', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     const express = page.getByRole('button', { name: 'Express within the hour' });
@@ -194,7 +194,7 @@ test.describe('by express', () => {
     await takeSlot(page, demo);
     await next(page).click();
     await expect(page).toHaveURL(/payment$/);
-    // Not to the step where the order was refused.
+    // "Back" skips the summary, where the order was refused.
     for (const step of [/times$/, /address$/]) {
       await page.goBack();
       await expect(page).toHaveURL(step);
@@ -202,10 +202,10 @@ test.describe('by express', () => {
   });
 });
 
-test.describe('of a guest', () => {
+test.describe('an order of a guest', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });
 
-  test('whose phone loads the page anew while they look for a code, it still goes on after the login', async ({
+  test('continues after the login, even if the page was reloaded while the login dialog was open', async ({
     page,
     demo,
   }) => {
@@ -221,10 +221,10 @@ test.describe('of a guest', () => {
   });
 });
 
-test.describe('an order that is fetched', () => {
+test.describe('an order for pickup', () => {
   test.use({ area: 105 });
 
-  test('waits where the shopper wants it, also after a reload', async ({ page, demo }) => {
+  test('keeps the chosen pickup point after a reload', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart/checkout/pickup/address');
     const point = page.getByLabel('Pickup address');
@@ -235,7 +235,7 @@ test.describe('an order that is fetched', () => {
     await expect(page.getByRole('main')).toContainText('Savidor station lockers');
   });
 
-  test('is asked for another place when that one has closed, however late that is found', async ({ page, demo }) => {
+  test('asks for another pickup point if the chosen one closes before the order is placed', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart/checkout/pickup/address');
     await next(page).click();

@@ -18,7 +18,7 @@ async function ask(page: Page, phone: string): Promise<void> {
   await press(page, 'Send code');
 }
 
-/** A whole code is checked at once. */
+/** Pastes a code. The app sends it at once if it is complete. */
 const enter = (page: Page, code: string) => paste(login(page).locator('code-boxes input').first(), code);
 
 const enterCode = async (page: Page, { state }: Demo, phone: string) => {
@@ -31,7 +31,7 @@ async function agree(page: Page): Promise<void> {
   for (const box of await login(page).locator('.check [name]').all()) await box.check();
 }
 
-test('a guest at the checkout registers once, and stands in the checkout', async ({ page, demo }) => {
+test('a guest who registers at the checkout is registered only once, and continues there', async ({ page, demo }) => {
   for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   await toCart(page);
   await pressCheckout(page, login(page));
@@ -43,7 +43,7 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   const details = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', phoneNumber: '0525550100' };
   for (const [name, text] of Object.entries({ ...details, birthDate: '1990-02-03' })) await fill(page, name, text);
   await login(page).getByLabel('Gender').selectOption('Other');
-  // It counts as it is typed.
+  // The blanks belong to the password, also the last one.
   await fill(page, 'password', 'abc def1 ');
   await fill(page, 'confirmPassword', 'abc def1 ');
   await login(page).getByLabel('I’m not a robot').check();
@@ -58,7 +58,7 @@ test('a guest at the checkout registers once, and stands in the checkout', async
   expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
-test('a shopper who isn’t in the club yet joins it with the login', async ({ page, demo }) => {
+test('a shopper who isn’t in the club yet has to join it during the login', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.isNeedJoinClub = true;
   await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
@@ -86,16 +86,16 @@ test('a shopper who isn’t in the club yet joins it with the login', async ({ p
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
-test('a code finds out who is new, who is only in the club and who shares a phone', async ({ page, demo }) => {
+test('a one-time code leads to the registration, unless several shoppers share the phone', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
-  // As it is copied from a list of contacts.
+  // A number that is copied from the phone's contacts may contain invisible characters.
   await ask(page, '\u202a+1 (734) 555-0142\u202c');
   await enterCode(page, demo, '+17345550142');
   await expect(login(page).getByLabel('Mobile phone')).toHaveValue('+17345550142');
   await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
   await expect(login(page).locator('.check [name]')).toHaveCount(3);
 
-  // A member of the club: what it knows stands there already.
+  // This phone number belongs to a member of the club, so the form contains their data.
   await page.goto('/?loginOrRegister=1');
   await ask(page, '0505550109');
   await enterCode(page, demo, '0505550109');
@@ -111,7 +111,7 @@ test('a code finds out who is new, who is only in the club and who shares a phon
   await expect(popup).toContainText('03-555-0142');
 });
 
-test('a code is sent once, and its login leads on, also if the shopper presses "Continue" before it has', async ({
+test('a one-time code is checked only once, even if the shopper taps “Continue” while the login is still in progress', async ({
   page,
   demo,
 }) => {
@@ -129,10 +129,10 @@ test('a code is sent once, and its login leads on, also if the shopper presses "
   expect(sent).toHaveLength(1);
 });
 
-test.describe('where a shared phone number leads to a choice', () => {
+test.describe('if several shoppers may share a phone number', () => {
   test.use({ settings: { ...otp, isSingleEmailSelection: true, mainLoginPage: 'otp-login' } });
 
-  test('the shopper picks the e-mail address', async ({ page, demo }) => {
+  test('the shopper chooses their e-mail address during the login', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await press(page, 'Continue with SMS');
     await type(login(page).locator('[name=phoneNumber]'), '0505550108');
@@ -146,7 +146,7 @@ test.describe('where a shared phone number leads to a choice', () => {
   });
 });
 
-test('the third wrong code leads to the start, and "back" out of the dialog', async ({ page, demo }) => {
+test('the third wrong code returns to the start of the login dialog, which “Back” closes', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');
   await ask(page, '0505550101');
@@ -169,7 +169,7 @@ test('the third wrong code leads to the start, and "back" out of the dialog', as
   await expect(login(page)).toHaveCount(0);
 });
 
-test('who forgot the password sets one of thirty characters at most, and hears so', async ({ page, demo }) => {
+test('a forgotten password can be replaced by one of at most 30 characters', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await press(page, 'Forgot your password?');
   await expect(login(page)).toHaveCount(0);

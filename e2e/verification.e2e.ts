@@ -17,10 +17,10 @@ async function enter(page: Page, code: string): Promise<void> {
 
 const shopper = ({ state }: Demo, email: string) => state.shoppers.find(each => each.email === email)!;
 
-test.describe('a retailer who wants phone numbers proved', () => {
+test.describe('if the retailer requires verified phone numbers', () => {
   test.use({ settings: { isUserVerificationActive: true } });
 
-  test('checks a shopper’s before the checkout opens', async ({ page, demo }) => {
+  test('a shopper has to verify theirs before the checkout opens', async ({ page, demo }) => {
     const dana = shopper(demo, 'dana@greenbasket.example');
     dana.verificationStatusId = 1;
     await logIn(page, demo);
@@ -49,18 +49,18 @@ test.describe('a retailer who wants phone numbers proved', () => {
     await enter(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
-    // There is nothing in it to check out.
+    // The cart is empty, so it opens instead of the checkout.
     await expect(page).toHaveURL(/\/cart/);
   });
 });
 
-test.describe('the link of an activation mail', () => {
+test.describe('the link in an activation e-mail', () => {
   for (const [code, title, button] of [
     ['welcome', 'You have successfully registered for the site', 'Log in'],
     ['office', 'Your account is verified', 'Log in'],
     ['used', 'You may already have an account', 'Log in'],
   ]) {
-    test(`with the code "${code}" says: ${title}`, async ({ page }) => {
+    test(`with the code "${code}" opens the dialog “${title}”`, async ({ page }) => {
       await page.goto(`/?emailVerification=${code}`);
       await expect(dialog(page, new RegExp(title))).toBeVisible();
       await press(page, button);
@@ -72,7 +72,7 @@ test.describe('the link of an activation mail', () => {
     });
   }
 
-  test('isn’t used again by "back" either when its message was closed', async ({ page }) => {
+  test('isn’t used again by “back” after its dialog was closed with Escape', async ({ page }) => {
     await page.goto('/specials');
     await page.goto('/?emailVerification=welcome');
     await dialog(page, /You have successfully registered/).waitFor();
@@ -82,7 +82,7 @@ test.describe('the link of an activation mail', () => {
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('that is too old brings a new one', async ({ page }) => {
+  test('offers to send a new link if it is too old', async ({ page }) => {
     await page.goto('/?emailVerification=old');
     await press(page, 'Send a new link');
     await expect(dialog(page, /Sent successfully/)).toContainText('valid for 30 minutes');
@@ -91,14 +91,14 @@ test.describe('the link of an activation mail', () => {
     await expect(page).toHaveURL(/\/$/);
   });
 
-  test('without a code opens nothing', async ({ page }) => {
+  test('opens no dialog if it has no code', async ({ page }) => {
     await page.goto('/?emailVerification=');
     await expect(page.getByRole('heading', { name: 'This week’s specials' })).toBeVisible();
     await expect(page.getByRole('dialog')).toHaveCount(0);
   });
 });
 
-test('who was invited gives the known phone number and goes on to register', async ({ page }) => {
+test('an invited shopper has to confirm their phone number, and can register then', async ({ page }) => {
   await page.goto('/?invitedUser=friend');
   await expect(dialog(page, /Please verify your identity/)).toContainText('050-*****99');
   const phone = page.getByLabel('Phone number');
@@ -111,10 +111,10 @@ test('who was invited gives the known phone number and goes on to register', asy
   await expect(page).toHaveURL(/loginOrRegister=1.*registrationEmail=friend%40greenbasket.example/);
 });
 
-test.describe('a retailer who had another shop before', () => {
+test.describe('if the retailer had another shop before', () => {
   test.use({ settings: { isUserMigrationEnabled: true } });
 
-  test('lets shoppers take their account over with a new password', async ({ page, demo }) => {
+  test('shoppers can take over their old account by setting a new password', async ({ page, demo }) => {
     const sent: string[] = [];
     page.on('request', request => sent.push(new URL(request.url()).pathname.split('/').at(-1)!));
     await page.goto('/?loginOrRegister=1');
@@ -134,7 +134,7 @@ test.describe('a retailer who had another shop before', () => {
     await page.getByLabel(/^Confirm password/).fill('apples123');
     await page.getByRole('checkbox').first().check();
 
-    // The login wants to know that this is a person: the password is set by then.
+    // The new password is set, but the login after that requires a captcha. The next "Submit" must only log in.
     demo.fail('/sessions', 403, { status: 'captcha_required', error: 'Please show that you are a person' });
     await press(page, 'Submit');
     await press(page, 'OK');

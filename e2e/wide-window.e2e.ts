@@ -2,7 +2,7 @@ import { expect, next, shopWithRice, test, toPayment, type } from './shop.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 
-test('a wide window has the entries, one cart and the login at its top', async ({ page }) => {
+test('a wide window has the navigation, a single link to the cart and the login at its top', async ({ page }) => {
   await page.goto('/');
   const entries = page.locator('#footer');
   await expect(entries.getByRole('link')).toHaveText(['Home', 'Specials', 'All products', 'My lists']);
@@ -14,7 +14,7 @@ test('a wide window has the entries, one cart and the login at its top', async (
   await expect(page.getByRole('dialog').getByLabel('Password')).toBeVisible();
 });
 
-test('products stand as many in a row as their place has room for', async ({ page }) => {
+test('a row has as many products as fit into the screen or the dialog', async ({ page }) => {
   const columns = async (place: string) => {
     const tiles = page.locator(`${place} qv-product-tile`);
     await expect(tiles.nth(6)).toBeVisible();
@@ -27,7 +27,7 @@ test('products stand as many in a row as their place has room for', async ({ pag
   expect(await columns('[role=dialog]')).toBe(3);
 });
 
-test('what is ordered stands beside the steps of the checkout, with the button that leads on', async ({
+test('in a wide window, the ordered products and “Next” are beside the form of the checkout', async ({
   page,
   demo,
 }) => {
@@ -45,13 +45,13 @@ test('what is ordered stands beside the steps of the checkout, with the button t
     [page.getByLabel('Mobile phone'), rice, next(page)].map(each => each.boundingBox()),
   );
   for (const box of beside) expect(box!.x).toBeGreaterThan(field!.x + field!.width);
-  // The title begins at the edge of what stands below it, as on every screen.
+  // The title is aligned with the form below it, as on every screen.
   expect((await page.getByRole('heading', { name: 'Checkout' }).boundingBox())!.x).toBe(field!.x);
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(rice).toBeHidden();
 });
 
-test('the button that leads on stays in a low window, whatever is ordered and however it is paid', async ({
+test('in a low window, “Next” stays visible beside an order with many products and a gift card', async ({
   page,
   demo,
 }) => {
@@ -72,7 +72,7 @@ test('the button that leads on stays in a low window, whatever is ordered and ho
   await expect(next(page)).toBeInViewport({ ratio: 1 });
 });
 
-test('in a low window, too, who is led to a mistake in a dialog’s form can read it', async ({ page }) => {
+test('in a low window, a dialog scrolls until the error message of the focused field is visible', async ({ page }) => {
   await page.setViewportSize({ width: 853, height: 533 });
   await page.goto('/?loginOrRegister=1');
   const login = page.getByRole('dialog', { name: 'Log in or sign up' });
@@ -81,7 +81,7 @@ test('in a low window, too, who is led to a mistake in a dialog’s form can rea
   for (const [name, text] of Object.entries({ ...form, confirmPassword: 'abcdef1' })) {
     await login.locator(`[name=${name}]`).fill(text);
   }
-  // The last one above the dialog's edge.
+  // This field is now the last one above the lower edge of the dialog, with no room for its error message.
   const accepted = login.getByLabel('I agree to the');
   await accepted.evaluate(field => field.scrollIntoView({ block: 'end' }));
   await login.locator('[name=confirmPassword]').press('Enter');
@@ -89,7 +89,7 @@ test('in a low window, too, who is led to a mistake in a dialog’s form can rea
   await expect(login.getByText('Please confirm that you accept the terms')).toBeInViewport({ ratio: 1 });
 });
 
-test('the button that checks an area stays under a mouse that presses it', async ({ page }) => {
+test('“Check” in the area dialog doesn’t move away while the mouse button is held down on it', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByRole('button', { name: 'Change area' }).click();
@@ -99,7 +99,7 @@ test('the button that checks an area stays under a mouse that presses it', async
   await expect(page.getByRole('dialog')).toContainText('We serve your area');
 });
 
-test('nothing moves while the home screen loads', async ({ page, demo }) => {
+test('the content of the home screen doesn’t shift while it loads', async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     localStorage.setItem('userLoginData', '{"uid":501,"token":"token","email":""}');

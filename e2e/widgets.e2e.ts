@@ -4,7 +4,7 @@ import { extname } from 'node:path';
 import { type Locator, type Page, expect, test } from '@playwright/test';
 import { type } from './shop.ts';
 
-// One worker builds the page of all widgets and runs everything on it.
+// Runs all tests in one worker, so that the page with the widgets is built only once.
 test.describe.configure({ mode: 'default' });
 test.beforeAll(() => {
   test.setTimeout(120_000);
@@ -40,7 +40,7 @@ async function drag(page: Page, on: Locator, x: number, y = 0): Promise<void> {
   await send('touchEnd');
 }
 
-test('an address that nobody suggests can be found on the map', async ({ page }) => {
+test('if there is no suggestion for an address, a button offers to find it on the map', async ({ page }) => {
   await open(page);
   const field = page.getByRole('combobox', { name: 'Address' });
   const map = page.getByRole('button', { name: "Didn't find your address?" });
@@ -52,7 +52,7 @@ test('an address that nobody suggests can be found on the map', async ({ page })
   await expect(field).toHaveValue('Nowhere');
 });
 
-test('suggestions follow typing, keys and taps', async ({ page }) => {
+test('a suggestion is chosen by arrow keys or a tap, otherwise Enter keeps the typed text', async ({ page }) => {
   await open(page);
   const field = page.getByRole('combobox', { name: 'City' });
   const list = page.getByRole('listbox', { name: 'Cities' });
@@ -74,7 +74,7 @@ test('suggestions follow typing, keys and taps', async ({ page }) => {
 
   await field.fill('(');
   await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
-  // The row is one for what was typed before.
+  // The suggestion still belongs to the text before this key, so Enter mustn't choose it.
   await field.pressSequentially('x');
   await field.press('Enter');
   await expect(output).toContainText('typed, typed');
@@ -88,7 +88,7 @@ test('suggestions follow typing, keys and taps', async ({ page }) => {
   await expect(output).not.toContainText('qvAuto');
   await expect(field).toBeFocused();
 
-  // Who closes the list has what is typed, and gets the list back by an arrow.
+  // Escape closes the list and keeps the typed text. An arrow key opens the list again.
   for (const [text, outcome] of [
     ['aif', /, typed \{\s+"qvAuto/],
     ['Haifa', /, typed, typed null/],
@@ -115,13 +115,13 @@ for (const [dir, side] of [
   ['ltr', -1],
   ['rtl', 1],
 ] as const) {
-  test(`the row of days is tapped and swiped, ${dir}`, async ({ page }) => {
+  test(`a delivery day can be chosen by a tap or a swipe (${dir})`, async ({ page }) => {
     await open(page, dir);
     const picker = page.locator('slot-picker');
     const row = picker.locator('.days');
     const slots = picker.locator('.slot');
     const chosen = page.locator('#days output');
-    // The first day has no slot, the second's first one is taken.
+    // The first free slot is selected: the first day has no slots, and the first one of the second day is disabled.
     await expect(chosen).toHaveText('2026-03-02T10:00Z');
     await slots.nth(2).tap();
     await slots.first().tap();
@@ -133,7 +133,7 @@ for (const [dir, side] of [
     };
     const isInMiddle = async (text: string) =>
       Math.abs((await middle(row.getByRole('button', { name: text }))) - (await middle(row))) < 3;
-    // Nothing stands before the first day, so the second can't reach the middle.
+    // The second day is too close to the start of the row to be scrolled to the middle.
     expect(await isInMiddle('02/03')).toBe(false);
     await row.getByText('05/03').tap();
     await expect(chosen).toHaveText('2026-03-05T10:00Z');
@@ -152,7 +152,7 @@ for (const [dir, side] of [
   });
 }
 
-test('an express delivery stands before the days and takes its slot from them', async ({ page }) => {
+test('express delivery is offered before the days, and not among the slots of its day', async ({ page }) => {
   await open(page, 'rtl', '&express');
   const chosen = page.locator('#days output');
   await page.getByRole('button', { name: 'Express' }).tap();
@@ -162,7 +162,7 @@ test('an express delivery stands before the days and takes its slot from them', 
   await expect(page.locator('slot-picker .slot')).toHaveText([/08:00/, /12:00/]);
 });
 
-test('a number rolls, and what is typed stays as long as the shopper is in the box', async ({ page }) => {
+test('a typed quantity above the maximum stays in its field until the shopper leaves it', async ({ page }) => {
   await open(page);
   const numbers = page.locator('#numbers');
   const box = numbers.getByRole('textbox', { name: 'quantity' });
@@ -174,7 +174,7 @@ test('a number rolls, and what is typed stays as long as the shopper is in the b
 
   await type(box, '-7e1');
   await expect(box).toHaveValue('71');
-  // The screen allows no more than that.
+  // The page with the widgets limits the quantity to 50.
   await expect(counter).toHaveText('50');
   await box.press('Enter');
   await expect(box).not.toBeFocused();
@@ -188,7 +188,7 @@ test('a number rolls, and what is typed stays as long as the shopper is in the b
   await expect(counter).toHaveText('50');
 });
 
-test('a code is typed, pasted, deleted and filled in across its boxes', async ({ page }) => {
+test('a code with one box for each digit can be typed, pasted, deleted and set by the app', async ({ page }) => {
   await open(page, 'rtl');
   const boxes = page.locator('#code input');
   const code = page.locator('#code output');
@@ -215,7 +215,7 @@ test('a code is typed, pasted, deleted and filled in across its boxes', async ({
   await expect(boxes.nth(4)).toHaveValue('');
 });
 
-test('a password is readable only while its eye is held, and must be repeated', async ({ page }) => {
+test('a password is visible only while its eye is held, and valid only if it is repeated', async ({ page }) => {
   await open(page);
   const password = page.locator('input[name=password]');
   const valid = page.locator('#passwords output');
@@ -234,7 +234,7 @@ test('a password is readable only while its eye is held, and must be repeated', 
   await expect(eye).toHaveCount(0);
 });
 
-test('a row uncovers Delete, a tag tells its name, and Tab passes through a panel', async ({ page }) => {
+test('a swipe uncovers “Delete”, a tapped tag shows its name, and Tab passes through a panel', async ({ page }) => {
   await open(page);
   const row = page.getByText('Milk, 1 litre');
   const remove = page.getByRole('button', { name: 'Delete' });
@@ -263,12 +263,12 @@ test('a row uncovers Delete, a tag tells its name, and Tab passes through a pane
   }
 });
 
-test('long lists draw what is near the screen', async ({ page }) => {
+test('long lists only draw the rows near the visible part', async ({ page }) => {
   await open(page);
   const rows = page.locator('#repeat .line');
   await expect(rows.first()).toHaveText('Product 1');
   const list = page.locator('cdk-virtual-scroll-viewport');
-  // Rows of 50 pixels with their paddings and margins.
+  // 1000 rows of 80 pixels: a height of 50, and 30 for padding and margins.
   await expect.poll(() => list.evaluate(each => each.scrollHeight)).toBe(80_000);
   await list.scrollIntoViewIfNeeded();
   await list.evaluate(each => each.scrollTo(0, 40_000));
@@ -285,7 +285,7 @@ test('long lists draw what is near the screen', async ({ page }) => {
   expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
 });
 
-test('pictures are replaced, drawn and left behind', async ({ page }) => {
+test('barcodes are drawn, broken pictures replaced, and elements out of view noticed', async ({ page }) => {
   await open(page);
   const barcode = page.getByAltText('7290000066318');
   await expect(barcode).toHaveJSProperty('complete', true);
@@ -299,7 +299,7 @@ test('pictures are replaced, drawn and left behind', async ({ page }) => {
   await expect(video.locator('output')).not.toHaveText('0');
 });
 
-test('the action bar stays in sight until its own place does', async ({ page }) => {
+test('the button below a long text sticks to the screen until its own place is visible', async ({ page }) => {
   await open(page);
   const product = page.locator('#sticky .product');
   const button = product.getByRole('button');
@@ -310,7 +310,7 @@ test('the action bar stays in sight until its own place does', async ({ page }) 
   await expect(product).not.toHaveClass(/sticky-actions/);
 });
 
-test('outlines of areas are drawn, found by city, and deleted', async ({ page }) => {
+test('outlines of areas can be found by city, drawn on the map and deleted', async ({ page }) => {
   const ring = [
     [34.98, 31.99],
     [35.02, 31.99],

@@ -2,7 +2,7 @@ import { expect, test } from './shop.ts';
 
 test.use({ retailer: { isDeliveryWithinDaysByTag: true } });
 
-test('an area that takes only what comes within days doesn’t keep the rest', async ({ page }) => {
+test('a warning appears if the area’s “delivery within days” doesn’t suit all products', async ({ page }) => {
   await page.route('**/areas/delivery-time-types*', route =>
     route.fulfill({ json: { areas: [{ id: 101, deliveryTimeTypes: [3] }] } }),
   );
