@@ -1,7 +1,7 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
-/** The rooms of src/app, from the lowest floor up. */
+/** The folders of src/app by floors, from the lowest up. Code may import from its own floor and from those below. */
 const floors = [
   ['translations'],
   ['frame'],
@@ -11,23 +11,23 @@ const floors = [
   ['retailer', 'bars', 'start'],
 ];
 
-/** These reach up all the same. */
+/** Files that may also import from the floors above theirs. */
 const reachingUp = [
-  // The cart draws specials and suggested products as the catalogue does, and opens their dialogs.
+  // The cart shows specials and suggested products with the catalogue's components, and opens the catalogue's dialogs.
   'src/app/cart/cart-line/cart-line.ts',
   'src/app/cart/coupon-cart-line/coupon-cart-line.ts',
-  // The shopper's coupons are narrowed with the tools of the catalogue, and open its dialog.
+  // The shopper's coupons are filtered by the catalogue's tools, and open the catalogue's dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',
   'src/app/loyalty/coupon-tile.ts',
-  // A free text of an order gets a product under its category, which the tree knows.
+  // A free text in an order becomes a product below its category, which is found in the catalogue's category tree.
   'src/app/orders/edit/edit-entry.ts',
-  // Past orders are listed, shown and bought again with the tools of the catalogue.
+  // Past orders are listed, shown and bought again with the catalogue's components.
   'src/app/orders/history/**',
-  // The specials of the loyalty clubs look as they do in the catalogue.
+  // The specials of loyalty clubs are shown with the catalogue's components.
   'src/app/loyalty/loyalty-specials-list/**',
 ];
 
-/** No room imports from a floor above it; types, but for `frame`, and what `import()` fetches may come from anywhere. */
+/** Forbids imports from the floors above. Types are allowed, except in `frame`, and so is `import()`. */
 const direction = floors.slice(0, -1).map((rooms, floor) => ({
   files: rooms.map(room => `src/app/${room}/**/*.ts`),
   ignores: ['**/*.spec.ts', ...reachingUp],
@@ -41,7 +41,7 @@ const direction = floors.slice(0, -1).map((rooms, floor) => ({
               .slice(floor + 1)
               .flat()
               .join('|')})/`,
-            // The ground doesn't even know what is sold.
+            // `frame` may not even import types from above, because it must not depend on what the shop sells.
             allowTypeImports: !rooms.includes('frame'),
             message: 'It stands on a floor above: move what is needed down, or let the upper room fill a hook.',
           },
@@ -105,9 +105,9 @@ export default tseslint.config(
     ignores: ['src/index.html'],
     extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility],
     rules: {
-      // A link to a screen gets its address, and with it focus and keys, from uiSref.
+      // `uiSref` gives a link its URL, and so makes it focusable and usable by keyboard.
       '@angular-eslint/template/click-events-have-key-events': ['error', { ignoreWithDirectives: ['uiSref'] }],
-      // `IconButton` fills it.
+      // `IconButton` adds the content of elements that have the attribute `icon`.
       '@angular-eslint/template/elements-content': ['error', { allowList: ['icon'] }],
       '@angular-eslint/template/interactive-supports-focus': ['error', { allowList: ['form', 'a'] }],
     },

@@ -5,20 +5,22 @@ import { findChromium } from './scripts/chromium.mjs';
 
 const inApp = { name: 'phone app', use: { inApp: true } };
 
-// With `SHOP_DIALECT` the back end of every test writes its answers in another form.
+// `SHOP_DIALECT` makes the back end of every test send its responses in another format.
 const dialect = process.env['SHOP_DIALECT'] as Dialect | undefined;
 if (dialect && !(dialect in dialects)) throw new Error(`SHOP_DIALECT is one of ${Object.keys(dialects).join(', ')}`);
 
-// With `SHOP_LINE=shaky` its answers come late and overtake each other.
+// `SHOP_LINE=shaky` delays the responses of the back end, so that they may arrive in another order.
 const line = process.env['SHOP_LINE'] as 'shaky' | undefined;
 if (line && line !== 'shaky') throw new Error('SHOP_LINE is "shaky", if anything');
 
-// With `SHOP_BESIDE=device` or `tab` the shopper has another one, which lies beside the test's and is only looked at.
+// `SHOP_BESIDE=device` or `tab` opens the shop on a second device or in a second tab during every test. Nothing is
+// tapped there.
 const beside = process.env['SHOP_BESIDE'] as Beside | undefined;
 if (beside && beside !== 'device' && beside !== 'tab') throw new Error('SHOP_BESIDE is "device" or "tab", if anything');
 
 export default defineConfig<{ inApp: boolean; dialect?: Dialect; line?: 'shaky'; beside?: Beside }>({
-  // With `SHOP_IN_APP=1` every test runs as in the phone app, else these journeys do so, too.
+  // `SHOP_IN_APP=1` runs all tests as in the phone app. Otherwise all tests run as in a browser, and two journeys also
+  // as in the phone app.
   projects: process.env['SHOP_IN_APP']
     ? [inApp]
     : [{ name: 'browser' }, { ...inApp, testMatch: /journey-(first|weekly)-order/ }],
@@ -26,11 +28,12 @@ export default defineConfig<{ inApp: boolean; dialect?: Dialect; line?: 'shaky';
   testMatch: '*.e2e.ts',
   fullyParallel: true,
   forbidOnly: !!process.env['CI'],
-  // A busy machine may miss a moment; what fails three times is broken. On a bad line it is the shop that may miss one.
+  // On a busy machine, a test may fail although the shop works, so it gets three attempts. With `SHOP_LINE` or
+  // `SHOP_BESIDE` it gets only one, because these look for faults of the shop that appear only now and then.
   retries: line || beside ? 0 : process.env['CI'] || process.env['npm_lifecycle_event'] === 'e2e' ? 2 : 0,
   workers: 4,
   reporter: 'list',
-  // Machines that run the tests may be busy.
+  // The timeouts are long, because the machines that run the tests may be busy.
   expect: { timeout: 15_000 },
   timeout: beside ? 120_000 : 60_000,
   use: {

@@ -1,10 +1,12 @@
 export default {
   test: {
-    // Each test file has modules and a clock of its own: what one leaves running changes nothing in the next.
+    // Runs each test file with its own modules and clock, so that timers or requests that one file leaves behind don't
+    // affect the next.
     isolate: true,
-    // What is logged goes straight to the console: a line that a test writes at its very end would fail the whole run.
+    // Prints logs directly. If Vitest intercepted them, a line that a test writes at its very end would fail the whole
+    // run.
     disableConsoleIntercept: true,
-    // Machines that run the tests may be busy.
+    // The timeouts are long, because the machines that run the tests may be busy.
     testTimeout: 30_000,
     hookTimeout: 30_000,
   },

@@ -2,7 +2,10 @@ import type { Browser, Page } from '@playwright/test';
 import { type Demo, startDemo } from '../demo/server.ts';
 import { Timed, median, say, sayTime, slowPage, timed } from './slow-page.ts';
 
-/** What the shop is to keep up with, on a processor slowed six times. */
+/**
+ * The numbers of products in a list and of lines in a cart with which the shop must still be fast, on a processor that
+ * is slowed six times.
+ */
 const PRODUCTS = 1000;
 const LINES = 100;
 const SLOWED = 6;
@@ -10,7 +13,7 @@ const TAPS = 15;
 const SCROLLED = 12_000;
 const DAIRY = 200;
 
-/** As many dairy products as the largest shops have, and others for the cart. */
+/** Adds dairy products until there are as many as in the largest shops. Returns other products for the cart. */
 function stock({ state }: Demo) {
   const onSale = state.products.filter(({ family, branch }) => family.categoriesPaths?.length && !branch.isOutOfStock);
   const isDairy = ({ department }: (typeof onSale)[number]) => department?.id === DAIRY;
@@ -21,7 +24,7 @@ function stock({ state }: Demo) {
   return onSale.filter(product => !isDairy(product)).slice(0, LINES);
 }
 
-/** From a tap to the paint that follows it, as the browser itself reckons: the median of so many. */
+/** Returns the median time from a tap to the next paint, as the browser measures it. */
 async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<Timed> {
   await page.evaluate(() => {
     const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
@@ -37,12 +40,12 @@ async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): P
       await page.waitForTimeout(400);
     }
     const taps = await page.evaluate(() => (globalThis as unknown as { taps: number[] }).taps);
-    // The browser leaves out those that were too quick to count.
+    // The browser reports no taps that took less than 16 ms. Counts them as 8 ms.
     return median([...taps, ...Array<number>(Math.max(0, times - taps.length)).fill(8)]);
   });
 }
 
-/** Taps on a "+" that is in view, so that nothing scrolls meanwhile. */
+/** Measures taps on a "+" button that is already visible, so that the page doesn't scroll during the measurement. */
 async function benchPlus(page: Page, where: string): Promise<void> {
   const { id, x, y } = await page.locator('.action-increase').evaluateAll(buttons => {
     const middle = (button: Element) => {
@@ -59,7 +62,7 @@ async function benchPlus(page: Page, where: string): Promise<void> {
   if ((await quantity()) !== before + TAPS) throw new Error(`${where}: taps went beside the "+"`);
 }
 
-/** From the tap on the cart until its lines are painted. */
+/** Taps the cart button, and returns the time until the lines of the cart are painted. */
 async function openCart(page: Page): Promise<number> {
   const time = page.evaluate(
     () =>
@@ -75,7 +78,10 @@ async function openCart(page: Page): Promise<number> {
   return time;
 }
 
-/** Fifteen screens in four seconds, by a wheel: how many frames the page left out, and how many there should have been. */
+/**
+ * Scrolls through some 14 screens' heights in four seconds. Returns how many frames were dropped, and how many there
+ * should have been.
+ */
 async function scroll(page: Page): Promise<[dropped: number, all: number]> {
   await page.evaluate(() => {
     const { times } = Object.assign(globalThis, { times: [] as number[] });
@@ -83,7 +89,7 @@ async function scroll(page: Page): Promise<[dropped: number, all: number]> {
     requestAnimationFrame(frame);
   });
   const client = await page.context().newCDPSession(page);
-  // As a touch it would move nothing in a browser without a window.
+  // A touch gesture doesn't scroll in a headless browser, so this uses the mouse wheel.
   const gesture = { x: 195, y: 600, yDistance: -SCROLLED, speed: 3000, gestureSourceType: 'mouse' } as const;
   await client.send('Input.synthesizeScrollGesture', gesture);
   const times = await page.evaluate(() => (globalThis as unknown as { times: number[] }).times);
@@ -93,7 +99,9 @@ async function scroll(page: Page): Promise<[dropped: number, all: number]> {
   return [Math.max(0, all - times.length + 1), all];
 }
 
-/** How soon a tap on "+" shows with a full cart, in a long list and in the cart itself, and how the list scrolls. */
+/**
+ * Measures taps on "+" in a long list and in a full cart, how smoothly the list scrolls, and how fast the cart opens.
+ */
 export async function benchCart(browser: Browser): Promise<void> {
   const demo = await startDemo();
   const cart = stock(demo);
@@ -103,7 +111,7 @@ export async function benchCart(browser: Browser): Promise<void> {
     Object.assign(localStorage, area, { ageRestriction: 99 });
     localStorage['myCart'] ??= text;
   }, JSON.stringify(cart));
-  // In the page, since a route would turn the browser's cache off.
+  // Replaces `fetch` in the page, because Playwright's `page.route` would turn off the browser's cache.
   await page.addInitScript(size => {
     const { fetch } = globalThis;
     const more = (url: string) =>

@@ -1,8 +1,8 @@
 /**
- * How quick the shop is in Chromium on a slowed processor: npm run bench
+ * Measures how fast the shop is in Chromium on a slowed processor: npm run bench
  *
- * Machines differ, and so does one from hour to hour: compare the multiples ("x") of a fixed piece of work that stand
- * beside the times, and run two builds in turn rather than one after the other.
+ * The speed of a machine changes from hour to hour. So compare the numbers marked with "x": they say how many times as
+ * long as a fixed piece of work something took. To compare two builds, run them in turn several times.
  */
 import { gzipSync } from 'node:zlib';
 import { type Browser, type ConsoleMessage, type Page, chromium } from '@playwright/test';
@@ -14,24 +14,27 @@ import { findChromium } from './chromium.mjs';
 import { Timed, counts, medianTime, say, sayTime, slowPage, timed } from './slow-page.ts';
 
 const GIVE_UP_AFTER = 60_000;
-/** By then nothing more is fetched. */
+/** Milliseconds after which the shop loads nothing more. */
 const QUIET_AFTER = 12_000;
-/** By then a screen that was opened does nothing more. */
+/** Milliseconds after which a newly opened screen does nothing more. */
 const AT_REST_AFTER = 6000;
 const LIST = '/categories/110/products';
 
-/** Loads of a page with nothing kept. The first of all is slower, since the browser itself has yet to start. */
+/**
+ * How often each page is loaded with an empty cache. The very first load is slower, because the browser is still
+ * starting, but that hardly changes the median.
+ */
 const LOADS = 7;
 
 const TILE = '[id^="product_line_"]';
-/** What else links lead to, and what stands in the page once the shopper sees it. */
+/** Other pages that are opened by links: name, URL, and the selector of the element that the shopper waits for. */
 const LINKS = [
   ['a search', '/search/milk', TILE],
   ['a product', '/?product=1001', 'product-page qv-price'],
   ['a special', '/?special=5001', `[role=dialog] ${TILE}`],
 ];
 
-/** Until the screen shows a product. */
+/** Opens a page, and returns the time until it shows a product. */
 async function firstProducts(page: Page, url: string, product = TILE): Promise<number> {
   await page.addInitScript(selector => {
     const look = () => {
@@ -40,14 +43,14 @@ async function firstProducts(page: Page, url: string, product = TILE): Promise<n
     };
     look();
   }, product);
-  // Told by the page, since a script that asks it would add to its work.
+  // The page logs the time itself, because polling it from here would slow it down.
   const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
   const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER });
   await page.goto(url);
   return Number((await told).text().split(' ')[2]);
 }
 
-/** How soon a screen opens. */
+/** Prints the median time until a page shows its first products. */
 async function opening(browser: Browser, name: string, url: string, product?: string): Promise<void> {
   const times: Timed[] = [];
   for (let at = 0; at < LOADS; at++) {
@@ -58,7 +61,9 @@ async function opening(browser: Browser, name: string, url: string, product?: st
   sayTime(`${name}: first products`, medianTime(times));
 }
 
-/** What scripts and styles have to travel for a screen, and the work of the page until it rests. */
+/**
+ * Prints the compressed size of the scripts and styles that a page needs, and how long the page works until it is idle.
+ */
 async function cost(browser: Browser, name: string, url: string): Promise<void> {
   const page = await slowPage(browser, 4);
   const files: Promise<number>[] = [];
@@ -77,10 +82,10 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
   let sizes: number[] = [];
   const work = await timed(page, async () => {
     await firstProducts(page, url);
-    // What is fetched ahead from here on keeps nobody waiting.
+    // Files that are preloaded after this moment don't count, because no shopper waits for them.
     sizes = await Promise.all(files);
     await page.waitForTimeout(QUIET_AFTER);
-    // Of scripts the browser counts a part only: neither modules nor what follows a promise.
+    // Measures all tasks instead of `ScriptDuration`, which leaves out modules and what runs after a promise.
     const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
     drawing = Math.round(RecalcStyleDuration + LayoutDuration);
     return TaskDuration;
@@ -92,8 +97,8 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
 }
 
 /**
- * What a hundred changes of screen leave behind. Nothing is compiled here: most of it would else be the machine code
- * that the browser makes of what runs often.
+ * Prints how much memory 100 changes of the screen leave behind. The browser runs without its compiler here, because
+ * the machine code of functions that run often would be most of that memory.
  */
 async function memory(url: string): Promise<void> {
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--js-flags=--jitless'] });
@@ -101,7 +106,7 @@ async function memory(url: string): Promise<void> {
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable');
   const measure = async () => {
-    // A screen that is still being filled, and timers that hold the ones before it, don't count as left behind.
+    // Waits, because a screen that is still loading, and timers that hold earlier screens, aren't leaks.
     await page.waitForTimeout(AT_REST_AFTER);
     for (let at = 0; at < 3; at++) await client.send('HeapProfiler.collectGarbage');
     return counts(client);
@@ -120,7 +125,7 @@ async function memory(url: string): Promise<void> {
   const tour = async (times: number) => {
     for (let at = 0; at < times; at++) for (const href of [LIST, '/']) await visit(href);
   };
-  // The first visits fetch what every later one uses, and fill the lists that are kept for "back".
+  // The first visits load code that all later visits use, and fill the cache of lists for "back".
   await tour(10);
   const before = await measure();
   await tour(50);
@@ -130,7 +135,7 @@ async function memory(url: string): Promise<void> {
   await browser.close();
 }
 
-/** Pricing and adding up a cart, without the page around it. */
+/** Measures how long it takes to calculate the prices and totals of a cart, without displaying them. */
 async function reprice(browser: Browser, count: number): Promise<void> {
   const page = await slowPage(browser, 4);
   const contents = `
@@ -163,7 +168,7 @@ async function reprice(browser: Browser, count: number): Promise<void> {
 bundle();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
-// A real shop's server has answered before.
+// Warms up the server with a first request, as a real shop's server is never cold.
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
 for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) {

@@ -1,7 +1,7 @@
-// Lists what the app calls of the browser that the oldest browsers of package.json's "browserslist" lack, and where:
-// the build translates syntax for them, but no functions. A call that minds for itself (`element.showPopover?.()`) is
-// fine. Of styles it looks at the selectors: one that a browser doesn't know costs the whole rule, while a declaration or
-// an at-rule is just passed over.
+// Lists functions and classes of the browser that the app uses, but that the oldest browsers in package.json's
+// "browserslist" lack: the build translates new syntax, but adds no missing functions. Optional calls
+// (`element.showPopover?.()`) are allowed. In styles, only selectors are checked: a browser ignores a whole rule if it
+// doesn't know the selector, but only a single declaration or at-rule otherwise.
 import compat, { type CompatStatement, type Identifier } from '@mdn/browser-compat-data' with { type: 'json' };
 import { readFileSync, readdirSync } from 'node:fs';
 import ts from 'typescript';
@@ -10,7 +10,8 @@ const { browserslist } = JSON.parse(readFileSync('package.json', 'utf8')) as { b
 const oldest = browserslist
   .map(entry => entry.split(' >= '))
   .map(([name, version]) => ({ name: name === 'ios_saf' ? 'safari_ios' : name, version: parseFloat(version) }))
-  // On a desk it lacks what only a touched screen needs, and has the rest as soon as on phones.
+  // Leaves out Safari for computers. It has new features as early as Safari for phones, except for those that only
+  // touch screens need.
   .filter(({ name }) => name !== 'safari') as { name: 'chrome'; version: number }[];
 
 const { fileNames, options } = ts.parseJsonConfigFileContent(
@@ -21,7 +22,7 @@ const { fileNames, options } = ts.parseJsonConfigFileContent(
 const program = ts.createProgram(fileNames, options);
 const checker = program.getTypeChecker();
 
-/** Since when the browsers know what a declaration of TypeScript's own libraries stands for. */
+/** Returns the compatibility data for a declaration from TypeScript's own libraries. */
 function compatOf(declaration: ts.Declaration, name: string): CompatStatement | undefined {
   const { parent } = declaration;
   const isStatic = ts.isTypeLiteralNode(parent) && ts.isVariableDeclaration(parent.parent);
@@ -48,7 +49,7 @@ function report(file: string, name: string, statement: CompatStatement | undefin
   process.exitCode = 1;
 }
 
-/** The name that is called there, unless the call minds for itself. */
+/** Returns the name of the function or class that a node calls, or undefined if the call is optional. */
 function calledBy(node: ts.Node): ts.Node | undefined {
   if (!ts.isNewExpression(node) && !(ts.isCallExpression(node) && !node.questionDotToken)) return undefined;
   return ts.isPropertyAccessExpression(node.expression) ? node.expression.name : node.expression;
@@ -69,7 +70,7 @@ program
   .filter(({ fileName }) => /(^|\/)src\//.test(fileName) && !fileName.includes('node_modules'))
   .forEach(visit);
 
-/** Angular translates it. */
+/** Angular replaces this selector when it compiles the styles. */
 const TRANSLATED = ':host-context';
 
 for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
@@ -79,7 +80,7 @@ for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   const styles = file.endsWith('.scss')
     ? [text]
     : (text.match(/(?<=styles: )(`[^`]*`|'[^']*')|<style>[^]*?<\/style>/g) ?? []);
-  // Within a declaration a colon is followed by a blank.
+  // Finds selectors that begin with a colon. In a declaration, a space follows the colon.
   const selectors = new Set(styles.flatMap(style => style.match(/::?[a-z][a-z-]*/g) ?? []));
   selectors.delete(TRANSLATED);
   for (const selector of selectors) report(file, selector, compat.css.selectors[selector.replace(/^:+/, '')]?.__compat);

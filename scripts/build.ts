@@ -7,7 +7,10 @@ import { bundle, firstLoad } from './bundle.mjs';
 import { readRetailer } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
-/** What scripts and styles may weigh before the shop shows, compressed. What is for later belongs behind `import()`. */
+/**
+ * The largest compressed size, in KB, of the scripts and styles that load before the shop appears. Load code that is
+ * needed later by `import()`.
+ */
 const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
@@ -29,9 +32,11 @@ if (!first.length || weight > FIRST_LOAD_KB) {
   console.error(`The first load weighs ${Math.round(weight)} KB; ${FIRST_LOAD_KB} are allowed.`);
   process.exit(1);
 }
-// The page names its scripts by what is in them, so every release differs by itself, and is one for all retailers.
+// The page contains the names of its scripts, which are made from their contents. So each release gets another version,
+// and all retailers get the same one.
 const version = createHash('sha256').update(page).digest('hex').slice(0, 8);
-// With it, a page that stays open for long looks for a newer release; a phone's store sees to that itself.
+// If `version` is set, a page that stays open for long looks for a newer release. The phone app doesn't need that,
+// because the app store updates it.
 const release = retailer.mobileData.appId ? {} : { version };
 const data = { ...release, ...retailer, build: buildInformation(version) };
 writeFileSync(`${target}/index.html`, fillStartPage(page, data));

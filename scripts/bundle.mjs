@@ -5,12 +5,12 @@ import { basename } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { minify_sync } from 'terser';
 
-/** The screens that most shoppers open next, by the name of their file. */
+/** Files of the screens that most shoppers open next, without their extension. */
 const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
 
 /**
- * Builds the shop into dist/shop, its first load as one script instead of some seventy. On the way, calls such as
- * `decodeURI(text)` whose answer nobody uses are taken out, even where they were to throw.
+ * Builds the shop into dist/shop. The first load becomes one script instead of some seventy. Calls such as
+ * `decodeURI(text)` are removed if their result isn't used, even if the code relies on their exceptions.
  */
 export function bundle() {
   execFileSync('npx', ['ng', 'build', '--stats-json'], {
@@ -28,13 +28,15 @@ export function bundle() {
     .filter(file => file.endsWith('.js'))
     .forEach(packAgain);
   nameByContent();
-  // For web servers that send such a file instead of compressing at each visit.
+  // Compresses the files of the first load in advance, for web servers that can send such files.
   for (const file of first()) writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
 }
 
-/** Packed once more, a script is a twentieth lighter. That takes seconds, so only the first load is. */
+/**
+ * Minifies a script once more, which makes it 5% smaller. That takes seconds, so it is done only for the first load.
+ */
 function packAgain(file) {
-  // Functions stay where they are: moved into their callers, they would be made anew at every call.
+  // Doesn't inline functions into their callers, because they would be created again at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
   writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
 }
@@ -43,9 +45,10 @@ const SCRIPT = /[\w.-]+-[\w-]{8}\.js/g;
 const hash = text => createHash('sha256').update(text).digest('base64url').slice(0, 8);
 
 /**
- * Gives the scripts names that change only with what is in them or in those that they lead to, so that browsers keep
- * the others from release to release. All scripts need the main one, and it names them all: the builder's names change
- * nearly all with every line. Here the others call it "main.js", which an import map in the page leads to its file.
+ * Names each script by a hash of its contents and of the scripts that it refers to, so that browsers can keep unchanged
+ * scripts from one release to the next. The names that Angular gives them don't allow that: all scripts import the main
+ * one, which contains the names of all others, so nearly all names change with every line of code. Here the others
+ * import "main.js" instead, and an import map in the page says which file that is.
  */
 function nameByContent() {
   const isScript = name => name.match(SCRIPT)?.[0] === name;
@@ -80,7 +83,10 @@ function nameByContent() {
   writeFileSync('dist/shop/index.html', renamed(read('index.html')).replace('<!--data-->', `${map}$&`));
 }
 
-/** Those of the font, the icons and what the pictures are made of: the builder lists only those of scripts. */
+/**
+ * Returns the licenses of the font, the icons and the emoji in the pictures. Angular lists only the licenses of
+ * scripts.
+ */
 function licensesOfLooks() {
   const read = file => readFileSync(`node_modules/${file}`, 'utf8');
   const entry = (name, license, text) => `Package: ${name}\nLicense: "${license}"\n\n${text}\n\n${'-'.repeat(80)}\n`;
@@ -92,7 +98,10 @@ function licensesOfLooks() {
   return entry('@fontsource/open-sans', 'OFL-1.1', read('@fontsource/open-sans/LICENSE')) + drawings.join('');
 }
 
-/** What templates put off is fetched by `fetchPart` (`src/app/frame/fetch-part.ts`), which doesn't give up. */
+/**
+ * Makes the `@defer` blocks of templates load their code by `fetchPart` (`src/app/frame/fetch-part.ts`), which retries
+ * until it succeeds.
+ */
 function fetchPartsAgain() {
   let parts = 0;
   for (const file of readdirSync('dist/shop').filter(name => name.endsWith('.js'))) {
@@ -106,13 +115,16 @@ function fetchPartsAgain() {
   if (!parts) throw new Error('The parts that templates put off weren’t found');
 }
 
-/** The scripts and styles that must be there before the shop shows. */
+/** Returns the names of the scripts and styles that load before the shop appears. */
 export function firstLoad() {
   const page = readFileSync('dist/shop/index.html', 'utf8');
   return [...new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name))];
 }
 
-/** What links lead to: `src/first-requests.ts` says which address needs which. */
+/**
+ * Files of the screens and dialogs that shoppers open by a link from outside, without their extension.
+ * `src/first-requests.ts` says which URL needs which of them.
+ */
 const LINKED = [
   'search',
   'categories',
@@ -123,13 +135,13 @@ const LINKED = [
   'special-dialog',
   'show-dialog',
   'cart-screen',
-  // The texts of all of them.
+  // The English texts of these screens.
   'later-en',
 ];
 
 /**
- * The files of the screens that aren't in the first load: for the app to fetch ahead, the likely ones and the rest; for
- * the start page, those that links lead to, by name.
+ * Returns the files of the screens that aren't in the first load. The app preloads the `likely` ones first, then the
+ * `others`. The start page preloads the `linked` ones, which are listed by the names in `LINKED`.
  */
 function filesForLater({ inputs, outputs }) {
   const isImported = ({ kind }) => kind === 'dynamic-import';

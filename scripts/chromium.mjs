@@ -1,7 +1,10 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The browser for tests: the one that CHROMIUM names, else the first on PATH; without windows it starts sooner. */
+/**
+ * Returns the path of the browser for tests: the one in the environment variable CHROMIUM, or else the first that is
+ * found on the PATH. The headless shell is preferred, because it starts faster.
+ */
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];

@@ -57,7 +57,7 @@ for (const [what, changes, least, most] of AMOUNTS) {
   });
 }
 
-test('households miss what they have brought to where no more is taken, but not what was refused there', () => {
+test('the households script expects a product brought to a pickup point, but not one refused there', () => {
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
@@ -71,7 +71,7 @@ test('households miss what they have brought to where no more is taken, but not 
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
-test('households don’t insist on one more of what was ordered that is told an hour later, but on a new product', () => {
+test('an hour late, the households script still expects a new product, but not more of an ordered one', () => {
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };

@@ -1,11 +1,12 @@
 /**
- * Draws the icon symbols: those below, and every Material symbol that the sources name ("ms-home", filled
- * "ms-home-fill"). Run it after naming a new one. With --check it only says whether it should have been run.
+ * Writes the symbols of all icons: those that are listed below, and every Material symbol that the code of the app
+ * names ("ms-home", or "ms-home-fill" for the filled form). Run it after using a new symbol. With --check it writes
+ * nothing, and fails if the files are out of date.
  */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { material } from './material.mjs';
 
-/** On the first screen, so within the start page: the rest follows when the screen stands. */
+/** Icons of the first screen, which are part of the start page. All others load once the first screen is visible. */
 const FIRST = {
   'ms-menu': 'menu',
   'qv-home': 'home',
@@ -107,11 +108,11 @@ const REST = {
   'qv-scroll-to-top': 'arrow-upward',
 };
 
-/** These point along the line, so they turn round in right-to-left languages. */
+/** Icons that point in the direction of reading. They are mirrored in right-to-left languages. */
 const DIRECTED =
   /^(arrow-(back|forward|left|right)|north-west|chevron-(left|right)|local-shipping|delivery-truck|moped|log|redo|undo|send|reply|list|playlist|sort|comment)/;
 
-/** The round seal with waves along its edge on which the sale icons are drawn. */
+/** Returns a round seal with a wavy edge, on which the icons of specials are drawn. */
 const seal = (content = '') => {
   const points = Array.from({ length: 14 }, (_, i) => {
     const at = (radius, turn) =>

@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 
 const { icons, aliases } = JSON.parse(readFileSync('node_modules/@iconify-json/material-symbols/icons.json', 'utf8'));
 
-/** A Material symbol's drawing: the outlined form, or the filled one for "-fill". */
+/**
+ * Returns the drawing of a Material symbol: the filled form if the name ends with "-fill", or else the outlined one.
+ */
 export function material(name) {
   const base = name.replace(/-fill$/, '');
   const names = base === name ? [`${base}-outline-rounded`, `${base}-rounded`] : [`${base}-rounded`];

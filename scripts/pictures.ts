@@ -1,6 +1,8 @@
 /**
- * Draws the pictures that the app carries into public/images: npx tsx scripts/pictures.ts
- * A Material symbol is given with its colour, a picture with its name alone, a poster by the things on it.
+ * Draws the pictures that are part of the app into public/images: npx tsx scripts/pictures.ts
+ *
+ * The values of `PICTURES` say what to draw: a Material symbol and its colour, a single emoji, or the emoji on a
+ * poster.
  */
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
@@ -42,11 +44,13 @@ const emoji = JSON.parse(readFileSync('node_modules/@iconify-json/fluent-emoji/i
 const svg = (size: number, view: string, content: string, style = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="${view}" ${style}>${content}</svg>`;
 
-/** Faint things strewn over a light ground, so that a title reads on them in either direction. */
+/**
+ * Returns a poster of pale emoji on a light background, so that a title on it is readable on the left and on the right.
+ */
 function poster(names: string[]): string {
   const things = Array.from({ length: 33 }, (_, i) => {
     const place = `left:${(i % 11) * 76 - 28}px;top:${Math.floor(i / 11) * 84 - 12 + (i % 2) * 36}px;rotate:${((i * 47) % 50) - 25}deg`;
-    // Drawings share the ids of their gradients, so each lies in a picture of its own.
+    // Puts each emoji into an image of its own, because the ids of their gradients would clash in a common one.
     const thing = svg(56, '0 0 32 32', emoji[names[(i * 5 + Math.floor(i / 11)) % names.length]].body);
     return `<img style="position:absolute;opacity:.2;${place}" src="data:image/svg+xml,${encodeURIComponent(thing)}">`;
   });

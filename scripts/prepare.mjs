@@ -1,4 +1,5 @@
-// Gets a fresh machine ready: the packages, and for tests (--tests) a Chromium. Plain Node, no packages.
+// Installs the packages of the project and, with --tests, Chromium. Runs before any package is installed, so it may
+// import only Node's own modules.
 import { execFileSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';

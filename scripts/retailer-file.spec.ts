@@ -29,7 +29,7 @@ const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
   ['two languages', withData({ retailerCulture: 'fr' }), /^"mobileData.retailerLanguageId" is 2.* 5 for "fr"/],
 ];
 
-test('the sample retailers’ files are right, also with a back end on this computer', () => {
+test('accepts the sample retailers’ files, and a back end with http:// on this computer', () => {
   for (const data of [demo, heron, withData({ apiUrl: 'http://localhost:4200/' })]) deepEqual(faults(data), []);
 });
 

@@ -7,16 +7,19 @@ type Rule = [isRight: (value: unknown, beside: Json) => boolean, meaning: string
 const isText = (value: unknown) => typeof value === 'string' && !!value;
 const isObject = (value: unknown): value is Json => !!value && typeof value === 'object' && !Array.isArray(value);
 
-/** An address such as "https://api.example/"; what runs on this computer does without the "s". */
+/** Whether a value is a URL with https://. Servers on this computer may also have http://. */
 const isAddress = (value: unknown) =>
   typeof value === 'string' && /^(https:\/\/[^/\s]|http:\/\/(localhost|127\.0\.0\.1)\b)/.test(value);
 const isHost = (value: unknown) => isAddress(value) && !/\/$/.test(value as string);
-/** The outside scripts may also lie beside the shop. */
+/** Whether a value is the URL of a script. A path on the shop's own server is allowed, too. */
 const isPlace = (value: unknown) => isAddress(value) || /^\/[^/]/.test(String(value));
 
 const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "${culture}"`);
 
-/** Without these the page would stay blank, or look and speak otherwise than meant. One with "?" may be left out. */
+/**
+ * The fields that are checked, because a mistake in them would leave the page blank, or give it a wrong look or
+ * language. Fields and sections with a "?" may be missing.
+ */
 const FIELDS: Record<string, Rule> = {
   title: [isText, 'the name of the shop'],
   'contentHost?': [isHost, 'an address with https:// and without a slash at its end'],
@@ -45,14 +48,14 @@ const FIELDS: Record<string, Rule> = {
   'mobileData.multiRetailers.is': [is => typeof is === 'boolean', 'true or false'],
 };
 
-/** What is wrong with a retailer's data, a line a field. */
+/** Returns a message for each wrong field in a retailer's data. */
 export function faults(data: unknown): string[] {
   if (!isObject(data)) return ['It must hold an object, as retailers/demo.json does.'];
   return Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
     const names = field.split('.');
     const last = names.pop()!;
     const beside = names.reduce<unknown>((owner, name) => isObject(owner) && owner[name.replace('?', '')], data);
-    // Of what isn't there, the line about itself says enough.
+    // If a whole section is missing, there is a message for the section, but none for its fields.
     if (!isObject(beside)) return [];
     const value = beside[last.replace('?', '')];
     const isLeftOut = (value ?? '') === '' && last.endsWith('?');
@@ -62,7 +65,7 @@ export function faults(data: unknown): string[] {
   });
 }
 
-/** Reads a retailer's file, or ends with a line for each mistake. */
+/** Returns the data in a retailer's file. If the file has mistakes, prints them and ends the process. */
 export function readRetailer(file: string) {
   const end = (...problems: string[]): never => {
     console.error([`${file}:`, ...problems].join('\n  '));

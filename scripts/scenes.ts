@@ -1,7 +1,8 @@
 /**
- * Draws the sample retailer's large pictures into demo/data/scenes, and its products, specials, recipes and icons
- * into demo/data/photographs: npx tsx scripts/scenes.ts
- * They are photographs in a real shop, so phones shouldn't have to draw them.
+ * Draws the sample retailer's large pictures into demo/data/scenes, and its products, specials, recipes and icons into
+ * demo/data/photographs: npx tsx scripts/scenes.ts
+ *
+ * Real shops have photographs instead. Phones would need more time for drawings, so these are stored as bitmaps.
  */
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
@@ -15,7 +16,7 @@ import { greenBasket, heron } from '../demo/shops.ts';
 import { createState } from '../demo/state.ts';
 import { findChromium } from './chromium.mjs';
 
-/** One picture serves every language, so numbers are all that most of them say. */
+/** The same pictures are used in every language, so most contain no words, but at most numbers. */
 const SCENES: Record<string, Parameters<typeof drawScene>> = {
   market: ['#dcefe2', ['tomato', 'lemon', 'broccoli', 'eggplant', 'red-apple']],
   breakfast: ['#fdeccb', ['croissant', 'glass-of-milk', 'strawberry', 'hot-beverage', 'egg']],
@@ -27,11 +28,11 @@ const SCENES: Record<string, Parameters<typeof drawScene>> = {
   'no-waste.hebrew': ['#4d7c0f', ['carrot', 'potato', 'banana', 'bread'], 'חבל לזרוק'],
   coffee: ['#5b3a29', ['hot-beverage', 'cookie', 'croissant']],
 };
-/** Those that the home screen shows as posters, and those that lie behind the logo. */
+/** Scenes that the home screen also shows as wide posters, and scenes whose pattern is the background of the logo. */
 const POSTERS = ['barbecue', 'no-waste', 'no-waste.hebrew'];
 const GROUNDS = ['market', 'breakfast', 'dinner'];
 
-/** Brings the fonts of the drawings' words. */
+/** The fonts for words in the drawings. */
 const fonts = ['latin', 'hebrew'].map(script => {
   const name = `node_modules/@fontsource/open-sans/files/open-sans-${script}-800-normal.woff2`;
   return `@font-face { font-family: ${script}; src: url(data:font/woff2;base64,${readFileSync(name, 'base64')}) }`;
@@ -46,7 +47,7 @@ for (const [name, [ground, things, title]] of Object.entries(SCENES)) {
   if (GROUNDS.includes(name)) await keepScene(`${name}.pattern`, drawPattern(ground, things));
 }
 
-/** Pixels of a side at most: enough for a phone's whole width. */
+/** The largest height of a photograph, in pixels. That is enough for the whole width of a phone. */
 const SIDE = 400;
 const FOLDER = new URL('../demo/data/photographs/', import.meta.url);
 mkdirSync(FOLDER, { recursive: true });
@@ -76,7 +77,10 @@ async function keepScene(name: string, drawing: string, width = 800): Promise<vo
   await page.screenshot({ path: `demo/data/scenes/${name}.jpg`, quality: 78 });
 }
 
-/** All that the sample retailer sells, offers and cooks, its icons, and both retailers' logos. */
+/**
+ * Returns the drawings of the sample retailer's products, specials, coupons, recipes and icons, and both retailers'
+ * logos.
+ */
 function drawings(): string[] {
   const state = createState({});
   const icons = JSON.stringify([homeComponents, tags, state]).matchAll(/\/icons\/([^"]+)\.svg/g);

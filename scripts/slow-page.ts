@@ -1,18 +1,18 @@
 import type { Browser, CDPSession, Page } from '@playwright/test';
 
-/** A phone's page on a processor slowed so many times. */
+/** Opens a page of a phone's size. The processor is slowed by the factor `rate`. */
 export async function slowPage(browser: Browser, rate: number): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   const client = await page.context().newCDPSession(page);
   await client.send('Emulation.setCPUThrottlingRate', { rate });
-  // What tsx leaves in functions that run in the page.
+  // `tsx` adds calls of `__name` to functions that run in the page, where it doesn't exist.
   await page.addInitScript('globalThis.__name = each => each');
   return page;
 }
 
 export const say = (what: string, value: string): void => console.log(`${what.padEnd(42)}${value}`);
 
-/** A time in milliseconds, and how many times as long as a fixed piece of work in the same page it took. */
+/** A time in milliseconds, and its ratio to the time of a fixed piece of work in the same page. */
 export interface Timed {
   ms: number;
   multiple: number;
@@ -21,14 +21,17 @@ export interface Timed {
 export const sayTime = (what: string, { ms, multiple }: Timed): void =>
   say(what, `${ms.toFixed(ms < 10 ? 1 : 0).padStart(5)} ms ${multiple.toFixed(2).padStart(7)} x`);
 
-/** Times something in a page. The fixed piece of work is done before and after it, since the machine may slow down. */
+/**
+ * Runs `measure`, and compares its time with that of the fixed work. That is done before and after it, because the
+ * speed of the machine may change.
+ */
 export async function timed(page: Page, measure: () => Promise<number>): Promise<Timed> {
   const before = await fixedWork(page);
   const ms = await measure();
   return { ms, multiple: (2 * ms) / (before + (await fixedWork(page))) };
 }
 
-/** How long the page takes now for what never changes: some 15 ms on a good machine that isn't slowed. */
+/** Returns how long the page takes for a piece of work that never changes: some 15 ms on a fast machine. */
 const fixedWork = (page: Page): Promise<number> =>
   page.evaluate(() => {
     const start = performance.now();
@@ -44,7 +47,10 @@ export function medianTime(times: Timed[]): Timed {
   return { ms: median(times.map(({ ms }) => ms)), multiple: median(times.map(({ multiple }) => multiple)) };
 }
 
-/** What the browser counts of a page. Times are its main thread's own, in milliseconds, whatever else the machine does. */
+/**
+ * Returns the browser's metrics of a page. Durations are in milliseconds, and count only the time in which the main
+ * thread was running, not the time of other programs.
+ */
 export async function counts(client: CDPSession): Promise<Record<string, number>> {
   const { metrics } = await client.send('Performance.getMetrics');
   return Object.fromEntries(metrics.map(({ name, value }) => [name, /Duration/.test(name) ? value * 1000 : value]));

@@ -16,14 +16,15 @@ const firstRequests = buildSync({
 }).outputFiles[0].text;
 
 /**
- * Fills the start page of one retailer: the per-build data and the build information stand in two inline blocks
- * before the app's script, and the page's language, name and colour are right before any script runs.
+ * Fills in the start page for one retailer. The data of the retailer and of the build become inline scripts before the
+ * app's own script. The page has the right language, title and colour before any script runs.
  */
 export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const culture = mobileData.retailerCulture;
-  // Behind the placeholder, which is painted without waiting for them.
+  // Moves the style sheet below the placeholder, so that the browser paints the placeholder without waiting for it.
   const [styles = ''] = page.match(/<link rel="stylesheet"[^>]*>/) ?? [];
-  // The retailer's language, which the app would only ask for once it runs.
+  // The file with the texts in the retailer's language. The page preloads it, because the app would request it only
+  // when it runs.
   const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
   const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
   const { linked } = JSON.parse(readFileSync(new URL('../dist/shop/later.json', import.meta.url), 'utf8'));
@@ -52,18 +53,18 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   return page.replace(styles, '').replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
 }
 
-/** What every request says of the build: the release and the source revision. */
+/** Returns the release and the git revision of the build. The app sends them with every request. */
 export function buildInformation(release) {
   let git_commit = '0'.repeat(40);
   try {
     git_commit = execFileSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8', stdio: 'pipe' }).trim();
   } catch {
-    // Not a checkout: the build says so with zeros.
+    // Without a git repository, the revision consists of zeros.
   }
   return { release, git_commit };
 }
 
-/** The colour itself, or as much darker as white text on it has to have, and it on white. */
+/** Returns the colour, or a darker shade of it if white text on it would be hard to read. */
 function readable(color) {
   const channels = color.match(/[\da-f]{2}/gi).map(digits => parseInt(digits, 16));
   const shades = [1, 0.87, 0.75, 0.6, 0.45].map(share => channels.map(channel => Math.floor(share * channel)));

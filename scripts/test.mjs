@@ -1,4 +1,5 @@
-// Everything that must hold before a change lands. What only reads the sources runs at the same time.
+// Runs all checks that must pass before a change is merged. Lint, type checks and the build run at the same time, and
+// then the tests one after another.
 import { spawn } from 'node:child_process';
 
 const run = (step, stdio) =>

@@ -1,7 +1,7 @@
-// Lists the texts that the shop translates and that a language lacks, or holds without their slots, and where they
-// stand: `npm run texts`. Fails when there is one.
-// What the stand-in back end refuses is among them, as the shop translates that too.
-// It sees texts written as such; keys put together from pieces, and texts handed on in variables, need your own eyes.
+// Lists texts that the shop translates, but that a language lacks, or in which it has placeholders that the app doesn't
+// fill in: `npm run texts`. Fails if there are any. The error messages of the demo back end are checked, too, because
+// the shop also translates those. The script finds only texts that are written out in the code. Keys that are put
+// together from pieces, and texts that are passed on in variables, have to be checked by hand.
 import {
   AST,
   BindingPipe,
@@ -32,12 +32,12 @@ class Translated extends CombinedRecursiveAstVisitor {
 
   override visitElement(element: TmplAstElement): void {
     const textOf = (name: string) => element.attributes.find(each => each.name === name)?.value;
-    // What an icon stands for.
+    // The label of an icon button, which is translated, too.
     if (textOf('icon')) note(textOf('label') ?? '', this.file);
     super.visitElement(element);
   }
 
-  /** The texts that an expression may answer. */
+  /** Collects the texts that an expression may return. */
   private texts(expression: AST): void {
     if (expression instanceof ParenthesizedExpression) this.texts(expression.expression);
     if (expression instanceof LiteralPrimitive && typeof expression.value === 'string')
@@ -52,13 +52,13 @@ class Translated extends CombinedRecursiveAstVisitor {
 const template = (text: string, file: string) =>
   parseTemplate(text, file).nodes.forEach(node => new Translated(file).visit(node));
 
-/** Calls whose texts are translated, and fields that hold texts to translate. */
+/** Functions that translate their arguments, and fields whose texts are translated. */
 const CALLS = /^(translate|getTextByLangAndReplaceParams|alert|confirm|setLiveAlert)$/;
 const FIELDS = /^(title|content|buttonText|ok|cancel|label|placeholder|message)$/;
 
 function code(node: ts.Node, file: string, isText = false): void {
   if (ts.isStringLiteralLike(node) && isText) return note(node.text, file);
-  // Texts that stand there in each language are shown as they are.
+  // A record with the text in each language isn't translated again.
   if (ts.isVariableDeclaration(node) && node.type?.getText().startsWith('Record<Culture,')) return;
   if (ts.isPropertyAssignment(node)) {
     const name = node.name.getText();
@@ -90,10 +90,10 @@ for (const name of readdirSync('src/app', { recursive: true, encoding: 'utf8' })
   else if (!file.endsWith('.spec.ts')) code(ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true), file);
 }
 
-/** The shop keeps this refusal to itself. */
+/** An error message that the shop never shows. */
 const UNSAID = 'Branch not found';
 
-/** Refusals; those of one word are codes. */
+/** Collects the error messages of the demo back end. Leaves out messages of a single word, because they are codes. */
 function refusals(node: ts.Node, file: string): void {
   if (ts.isPropertyAssignment(node) && /^(error|msg|message)$/.test(node.name.getText())) {
     const texts = ts.isConditionalExpression(node.initializer)
@@ -118,7 +118,7 @@ const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(cultu
 const later = table('later-en');
 Object.assign(tables['en'], later, table('refusals-en'));
 
-/** What is filled or shown as markup, in the caller's own letters; the cart's name is filled in English only. */
+/** Returns the placeholders and HTML tags in a text, except for "{cart}", which is filled in only in English. */
 const slots = (text: string) =>
   (text.match(/\{\{.*?\}\}|\{[^{}]*\}|<[^<>]+>|XXX-XXXXXX/g) ?? []).filter(slot => !/^\{cart\}$/i.test(slot));
 
@@ -129,17 +129,17 @@ for (const [text, files] of [...found].sort()) {
     console.log(`${JSON.stringify(text)}  ${fault} ${cultures.join(' ')}  ${[...files].join(' ')}`);
     process.exitCode = 1;
   };
-  // English shows a text as it is written, unless it is an identifier.
+  // An English text is its own key, so it needs no translation. Only identifiers need an English text.
   const isPhrase = !/^[a-z\d]+([_-][a-z\d]*)+$/.test(text);
   const cultures = Object.keys(tables);
   report(
     'is lacking in',
     cultures.filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase)),
   );
-  // Else the bars and the home screen would change their words once those of later screens are there.
+  // The bars and the home screen appear before later-en.json is loaded, so their texts would change at that moment.
   const early = [...files].filter(file => /^(bars|catalog\/home)\//.test(file));
   report('stands in later-en.json and is shown at once in', key in later ? early : []);
-  // Some English texts bring slots of their own, as identifiers do.
+  // The English text may contain placeholders that aren't in its key.
   const filled = text + (tables['en'][key] ?? '');
   report(
     'has slots that nobody fills in',

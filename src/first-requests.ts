@@ -1,6 +1,6 @@
 /**
- * Stands in the start page itself: what the app asks for first travels while its script does. `Http` takes the
- * answers. Where the app decides otherwise than is foreseen here, it asks itself.
+ * Sends the app's first requests from a small script in the start page, while the app's own script is still loading.
+ * `Http` uses the responses. If the app needs another request than expected here, it sends that itself.
  */
 import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
@@ -55,12 +55,15 @@ async function request<T>({ url, params }: HttpOptions): Promise<T> {
   return inForm(JSON.parse((await answer)!.text), url);
 }
 
-/** Where the list is asked for that the shopper comes to. Fails where the app may decide otherwise. */
+/**
+ * Returns what requests for products need, and sets `branchId`. Throws if the app might choose another branch or send
+ * other requests.
+ */
 async function shop() {
   const retailer = await configuration;
-  // An app that runs by now has taken the answers, and asks on by itself.
+  // If the app is already running, it has taken the responses from `early`, and sends all further requests itself.
   const isLate = !Object.keys(early).length;
-  // The address may name another branch, and filters change what is asked for.
+  // The URL may name another branch, and the shopper's filters change the requests for products.
   const isFiltered = /\d\]/.test(localStorage.getItem('zentaro-permanentFilters') ?? '');
   if (isLate || isFiltered || !isPlain) throw new Error('The app asks itself');
 
@@ -118,7 +121,10 @@ const askFor = (http: HttpOptions) => shop().then(() => request(http));
 const askForOffer = (id: string) => askFor(offerRequest(id, { from: 0, size: PAGE_SIZE }));
 const askForProduct = (name: string) => (id: string) => Promise.all([askFor(productRequest(name, id)), askForHome()]);
 
-/** The addresses that shoppers come by: how they begin, the code of their screens, and what these ask for first. */
+/**
+ * The URLs by which shoppers open the shop: how they begin, the files with the code of their screens, and the first
+ * requests of these screens.
+ */
 const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unknown>][] = [
   [/^\/\?catalogProduct=(\d+)/, ['show-dialog', 'single-product'], askForProduct('catalogProduct')],
   [/^\/\?product=(\d+)/, ['show-dialog', 'single-product'], askForProduct('product')],
@@ -132,14 +138,14 @@ const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unk
   [/^\/cart/, ['cart-screen']],
 ];
 
-// What mails and advertisements add for whoever counts their visitors changes nothing.
+// Ignores the parameters with which emails and advertisements count their visitors.
 const query = location.search.replace(/[?&](utm_\w+|gclid|fbclid)=[^&]*/g, '').replace(/^&/, '?');
 const address = location.pathname.replace(/^\/[a-z]{2}(?=\/)/, '') + query;
 const [start, code, ask] = SCREENS.find(([start]) => start.test(address)) ?? [/^/, []];
 const [found, id] = start.exec(address)!;
 const isPlain = found === address;
 
-// Who comes by a link waits for the code of its screen, too.
+// Preloads the code of the screen to which the URL leads, because the shopper waits for that, too.
 const needed = code.length ? ['later-en', ...code] : [];
 for (const href of new Set(needed.flatMap(name => qv.linked?.[name] ?? []))) {
   document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
@@ -147,6 +153,6 @@ for (const href of new Set(needed.flatMap(name => qv.linked?.[name] ?? []))) {
 
 if (apiUrl && !appId && !retailer) {
   configuration = request<RetailerSettings>(CONFIGURATION);
-  // The app meets the same failures, and says so.
+  // Ignores failures, because the app notices them, too, and tells the shopper.
   Promise.all([configuration, ask?.(id)]).catch(() => undefined);
 }

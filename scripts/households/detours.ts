@@ -1,9 +1,9 @@
 import { type Device, nothing } from './device.ts';
 
-/** Where households are at home, and another branch. */
+/** Ids of the area where the household lives, and of another branch. */
 export const HOME = 101;
 export const OTHER_BRANCH = 2;
-/** What a device knows on which somebody has chosen an area of that branch. */
+/** What is stored on a device on which somebody has chosen an area of the other branch. */
 export const ELSEWHERE = {
   zentaroBranchId: `${OTHER_BRANCH}`,
   zentaroBranchAreaId: '201',
@@ -12,9 +12,12 @@ export const ELSEWHERE = {
 
 const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
 
-/** Where shoppers look in between. Afterwards the cart has to be what it was, but for what they did meanwhile. */
+/**
+ * Switches to another area, delivery mode or branch, and back. After the return, the cart must be the same as before,
+ * except for what the shopper has changed meanwhile.
+ */
 export const detours = {
-  /** A point that takes fewer products than the cart has. */
+  /** Chooses a pickup point that accepts fewer products than the cart contains. */
   async pickup(device: Device): Promise<void> {
     await askForArea(device);
     await device.press(device.dialog.getByText('Or choose branch for pickup'));
@@ -38,7 +41,9 @@ export const detours = {
     await device.press(device.page.locator('delivery-mode-switch button').first());
   },
 
-  /** A link leads there, and counts for no more than that page. */
+  /**
+   * Opens a link to the other branch. That branch is used only for this page, and isn't stored as the shopper's choice.
+   */
   async branch({ page }: Device): Promise<void> {
     await page.goto(`/specials?branchId=${OTHER_BRANCH}`).catch(nothing);
   },
@@ -47,7 +52,7 @@ export const detours = {
     await page.goto('/').catch(nothing);
   },
 
-  /** To have a cart packed that was filled in the store. */
+  /** Scans a cart that the shopper has filled in the store, to have it packed and delivered. */
   async store(device: Device): Promise<void> {
     await device.go('/pick-and-go');
     await device.press(button(device, /^Start Pick & Go/i));
@@ -65,7 +70,7 @@ export async function chooseHome(device: Device): Promise<void> {
   device.isBorrowed = false;
 }
 
-/** The choice may wait for the cart. */
+/** Waits until the area dialog is closed. It stays open while the choice of the area waits for the cart. */
 async function isTaken({ dialog }: Device): Promise<void> {
   await dialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
 }
@@ -79,14 +84,17 @@ async function askForArea(device: Device): Promise<void> {
 const keeps = ({ page }: Device, key: string, value: number | boolean) =>
   page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
 
-/** The shopper has chosen the other branch there, and doesn't only look at it, or orders from it. */
+/**
+ * Whether the shopper is ordering on the device, or has chosen the other branch there. Opening a link to the other
+ * branch isn't a choice, and neither is an area that the neighbour has chosen.
+ */
 export async function hasMoved(device: Device): Promise<boolean> {
   if (device.path.startsWith('/cart/checkout')) return true;
   const isChosen = !device.isBorrowed && (await keeps(device, 'zentaroIsAreaChosen', true));
   return isChosen && keeps(device, 'zentaroBranchId', OTHER_BRANCH);
 }
 
-/** Back to where the household orders for. */
+/** Returns to the area and the delivery mode in which the household orders. */
 export async function comeHome(device: Device): Promise<void> {
   const { page } = device;
   if (new URL(page.url()).searchParams.has('branchId')) await page.goto('/').catch(nothing);

@@ -4,10 +4,10 @@ import type { SampleShop } from './shop.ts';
 export const sleep = (ms: number): Promise<unknown> => new Promise(done => setTimeout(done, ms));
 export const nothing = (): undefined => undefined;
 export const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
-/** Names with their amounts, in one order. */
+/** The products of a cart or of an order, with their quantities. */
 export type Amounts = [name: string, amount: number][];
 
-/** A headless browser doesn't tell by itself that its window is looked at again, or lies behind others. */
+/** Makes a page believe that it became visible or hidden, because headless browsers never notify it of that. */
 export async function show(page: Page, isSeen: boolean): Promise<void> {
   const tell = (isSeen: boolean) => {
     Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
@@ -18,29 +18,29 @@ export async function show(page: Page, isSeen: boolean): Promise<void> {
   await page.evaluate(tell, isSeen).catch(nothing);
 }
 
-/** One window in which the shopper shops: what it shows, and the hand on it. */
+/** A browser tab in which the shopper shops. */
 export class Device {
   readonly open = new Set<Request>();
-  /** When something was last asked for or answered. */
+  /** When the page last sent a request or got a response. */
   last = Date.now();
-  /** When something was last pressed. */
+  /** When a button was last tapped. */
   changed = 0;
   page!: Page;
   isPaying = false;
   isOffline = false;
-  /** The shopper has put it away. */
+  /** Whether the shopper has put the device away, so that the page is hidden. */
   isAway = false;
-  /** The area that it knows was chosen by somebody else. */
+  /** Whether the neighbour has chosen the area that is stored on the device. */
   isBorrowed = false;
-  /** After so many steps of the walk the network is back. */
+  /** The number of steps of the walk after which the device is online again. */
   onlineAt = 0;
-  /** When it last went to look at another place, or back. */
+  /** When the shopper last switched to another branch, area or delivery mode, or back. */
   movedAt = 0;
-  /** What was in the household's own cart, or ordered, before a cart from the store was scanned. */
+  /** Names of the products that were in the cart or in orders before a cart from the store was scanned. */
   own: string[] = [];
-  /** What comes next, by the names of acts. */
+  /** The names of the next acts, as `hand.ts` and `detours.ts` list them. */
   plan: string[] = [];
-  /** The dialog that was answered last, and how often in a row. */
+  /** The text of the last dialog, and how often it has come back in a row. */
   asked = { text: '', times: 0 };
 
   constructor(
@@ -49,7 +49,7 @@ export class Device {
     readonly shop: SampleShop,
   ) {}
 
-  /** The app is opened in a new window. */
+  /** Uses a newly opened page for this device, and keeps track of its requests. */
   begin(page: Page): void {
     this.page = page;
     this.isAway = false;
@@ -78,14 +78,17 @@ export class Device {
     return this.page.locator('[role=dialog], [role=alertdialog]').filter({ visible: true }).last();
   }
 
-  /** Until nothing has been asked for during a second; what was pressed last may take longer to ask. */
+  /**
+   * Waits until the page has sent no request for a second, and the last tap was two seconds ago, because a tap may
+   * cause a request only after a while. Gives up after `ms` milliseconds.
+   */
   async calm(ms = 8000): Promise<void> {
     const end = Date.now() + ms;
     const isBusy = (now: number) => this.open.size || now - this.last < 1000 || now - this.changed < 2000;
     while (Date.now() < end && isBusy(Date.now())) await sleep(100);
   }
 
-  /** As a link on the page does, which doesn't load the shop anew. */
+  /** Opens a path by a link that is added to the page, because `page.goto` would reload the shop. */
   async go(address: string): Promise<void> {
     const { page } = this;
     if (this.path === address) return;
@@ -105,13 +108,16 @@ export class Device {
     await page.waitForURL(isThere, { timeout: 5000, waitUntil: 'commit' }).catch(nothing);
   }
 
-  /** Answers whether it could be pressed. Once it can, a busy machine may take its time, and the press counts all the same. */
+  /**
+   * Taps a button, and returns whether that was possible. Once the button can be clicked, the click itself may take up
+   * to 30 seconds, because the machine may be busy.
+   */
   async press(button: Locator, timeout = 3000): Promise<boolean> {
     this.changed = Date.now();
     const press = async () => {
       const element = await button.elementHandle({ timeout });
       await element!.click({ timeout, trial: true });
-      // What leads on may have become what orders meanwhile.
+      // The same locator may match another button by now: "Next" may have become the button that places the order.
       if (!(await button.evaluateAll((all, found) => all.includes(found as HTMLElement), element))) return false;
       await element!.click({ timeout: 30_000, noWaitAfter: true });
       return true;
@@ -125,7 +131,7 @@ export class Device {
     return this.page.locator('cart-line .name').allInnerTexts();
   }
 
-  /** The lines of the cart, or those beside the steps of the checkout. */
+  /** Returns the lines of the cart, or in the checkout those that are listed beside its steps. */
   async linesShown(): Promise<Amounts> {
     const texts = await this.page.evaluate(() =>
       [...document.querySelectorAll<HTMLElement>('order-contents li, cart-line')]

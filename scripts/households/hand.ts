@@ -11,20 +11,25 @@ interface Tools {
   random: () => number;
   tell: (step: string, device: Device) => void;
   fault: (text: string) => void;
-  /** The network loses nothing: what was done has to be told. */
+  /**
+   * Whether the network loses no requests. Then the device has to confirm every order that was placed or edited on it.
+   */
   isReliable: boolean;
-  /** Opens the app. */
+  /** Opens the app on a device. */
   open: (device: Device) => Promise<void>;
-  /** All that is done, if that is chosen. */
+  /** If given, the shopper does only these acts. */
   acts?: string[];
-  /** Of steps so far. */
+  /** Returns the number of steps that the walk has taken so far. */
   count: () => number;
 }
 
 const CARD = { 'Card number': '4580 1234 5678 5566', 'Valid until': '12/30', 'Security code': '987' };
-/** Times, days and what leads out of the shop aren't pressed at random. */
+/**
+ * Buttons that aren't tapped at random, because they choose a time or a day, or add something on a page outside the
+ * shop.
+ */
 const OTHER_BUTTONS = /\d:\d\d|^(sun|mon|tue|wed|thu|fri|sat|today|tomorrow|previous|next)\b|^add (another|a) /i;
-/** What goes on with what the dialog is for. */
+/** Buttons that confirm what the dialog was opened for. */
 const ONWARDS = /^(confirm|update|save|proceed|edit|continue|ok\b)/i;
 const PATIENCE = 30_000;
 const AGAIN_AND_AGAIN = 7;
@@ -35,7 +40,7 @@ async function nameOf(button: Locator): Promise<string> {
   return plain(await button.evaluate(name, null, { timeout: 3000 }).catch(() => ''));
 }
 
-/** What the shopper does, at random, on whichever device. */
+/** Does at random what shoppers do, on any device of the household. */
 export class Hand {
   private readonly acts: Record<string, (device: Device) => Promise<unknown>> = {
     add: device => this.add(device),
@@ -65,7 +70,7 @@ export class Hand {
     ...detours,
   };
 
-  /** How much of the time that nobody shopped each device knows of. */
+  /** How far the clock of each browser context was moved forward to the simulated time, in milliseconds. */
   private readonly ahead = new Map<BrowserContext, number>();
 
   constructor(
@@ -85,7 +90,7 @@ export class Hand {
       device.movedAt = this.household.now;
     }
     if (next === 'store') device.own = this.household.wants.names;
-    // Some go all the way without looking up.
+    // Sometimes the shopper goes through several steps of the checkout in a row.
     for (let times = next === 'on' ? this.pick([1, 2, 6]) : 1; times > 0; times--) {
       if (await device.dialog.isVisible()) return;
       await this.acts[next](device);
@@ -93,7 +98,7 @@ export class Hand {
     }
   }
 
-  /** Nothing is pressed there. The app may have been closed meanwhile, and starts. */
+  /** Looks at a device without shopping on it. Sometimes its page has been closed, and the app is opened again. */
   async look(device: Device): Promise<void> {
     const isClosed = this.tools.random() < 0.3;
     this.tools.tell(isClosed ? 'opens the app' : 'is looked at', device);
@@ -102,7 +107,10 @@ export class Hand {
     await device.calm();
   }
 
-  /** All have the network, end what they change, and look at the cart again. */
+  /**
+   * Brings all devices online, cancels edits of orders, and opens the cart on every device, so that their contents can
+   * be compared.
+   */
   async rest(): Promise<void> {
     const { devices } = this.household;
     for (const device of devices) {
@@ -122,19 +130,19 @@ export class Hand {
   private async giveUpEdit(device: Device): Promise<void> {
     await this.acts['leave'](device);
     await device.press(device.dialog.getByRole('button', { name: 'Cancel update' }));
-    // It leads home after a while.
+    // The app opens the home screen when the cancellation is done.
     await sleep(4000);
   }
 
   private async lookAgain(device: Device): Promise<void> {
-    // Only with the network did the device hear that its login has expired.
+    // Logs in again if the device was offline, and has learned only now that its login has expired.
     await this.takeUp(device);
-    // What has gone is said only once.
+    // Answers the dialogs before another screen opens, because the shop names the products that are gone only once.
     await this.answerAll(device);
     for (const address of ['/', '/cart']) {
       await device.go(address);
       await device.calm(PATIENCE);
-      // After failures the app waits longer and longer by itself.
+      // After several failures, the app itself retries only at growing intervals.
       if (await device.press(device.page.getByRole('button', { name: 'Retry' }), 300)) await device.calm();
       await this.answerAll(device);
     }
@@ -144,7 +152,7 @@ export class Hand {
     for (let count = 0; count < 9 && (await this.answer(device)); count++) await device.calm();
   }
 
-  /** Presses any button of an open dialog, rather one that leads on. Answers whether there was a dialog. */
+  /** Taps a random button of the open dialog, often one that confirms. Returns whether there was a dialog. */
   private async answer(device: Device): Promise<boolean> {
     const { dialog } = device;
     if (!(await dialog.isVisible())) return false;
@@ -154,7 +162,7 @@ export class Hand {
       return true;
     }
     const text = plain(await dialog.innerText().catch(() => ''));
-    // The shop says so for up to 40 seconds.
+    // The shop looks for an order for up to 40 seconds, and shows this text meanwhile.
     if (text.includes('order is being looked for')) await sleep(5000);
     device.asked = { text, times: text === device.asked.text ? device.asked.times + 1 : 0 };
     if (device.asked.times > AGAIN_AND_AGAIN) {
@@ -168,7 +176,7 @@ export class Hand {
     const chosen = this.pick(onwards.length && this.tools.random() < 0.5 ? onwards : buttons);
     if (!chosen) return true;
     const { button, name } = chosen;
-    // Another dialog may have taken its place by now, with other buttons.
+    // Another dialog with other buttons may have replaced this one by now.
     const says = plain(await dialog.innerText().catch(() => ''));
     if ((await nameOf(button)) !== name) return true;
     this.tools.tell(`"${says.slice(0, 90)}": "${name}"`, device);
@@ -184,13 +192,16 @@ export class Hand {
     return (await Promise.all(named)).filter(({ name }) => name && !OTHER_BUTTONS.test(name));
   }
 
-  /** What the shopper gives up by that button, as the dialog says. */
+  /**
+   * Records what a tap on this button of a dialog will do to the cart and the orders, according to the text of the
+   * dialog.
+   */
   private async heed(text: string, name: string, device: Device): Promise<void> {
     const { household } = this;
     const isCleared =
       (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
     if (isCleared) household.giveUp(device);
-    // What express delivery doesn't bring, or a branch doesn't sell that was chosen.
+    // Products that aren't available for express delivery, or that the newly chosen branch doesn't sell.
     const isGone = /no longer on sale/.test(text) && (await hasMoved(device));
     if (isGone || /^(remove|confirm and switch)/i.test(name)) {
       household.giveUp(
@@ -198,9 +209,10 @@ export class Hand {
         household.wants.names.filter(each => text.includes(each)),
       );
     }
-    // What is put in where no more is taken never goes in, while what was brought along there comes back.
+    // If a pickup point accepts no more products, a product that was added there is lost. Products that were in the
+    // cart before are restored after the return to the household's area.
     if (/has a limit of/.test(text)) household.wants.refuse(device, device.movedAt);
-    // Which of them is this device's own only its page knows.
+    // The tap discards the shopper's other cart. Only the page knows which cart that is, so any product may be gone.
     if (/open cart with/.test(text) && /^continue/i.test(name)) {
       household.giveUp(
         device,
@@ -212,7 +224,10 @@ export class Hand {
     }
   }
 
-  /** Presses what places or changes an order, notes what stands beside it, and waits for what comes of it. */
+  /**
+   * Taps a button that places or edits an order. Records what the screen shows beside the button, and waits for the
+   * result.
+   */
   private async decide(device: Device, button: Locator, kind: Press['kind']): Promise<void> {
     const { presses } = this.household;
     await device.calm();
@@ -228,13 +243,13 @@ export class Hand {
   private async read(device: Device, button: Locator, kind: Press['kind']): Promise<Press> {
     const { page } = device;
     const isCart = device.path === '/cart';
-    // A dialog names neither products nor price, the change's own screens only what is left to pay.
+    // Dialogs show neither products nor a total, and the checkout of an edited order shows only what is left to pay.
     const isSilent = await device.dialog.isVisible();
     const name = plain(await button.innerText({ timeout: 3000 }).catch(() => ''));
     const hasLines = !isSilent && (isCart || (await page.locator('order-contents').isVisible()));
     const lines = hasLines ? this.household.list(await device.linesShown()) : undefined;
     const price = page.locator('summary-total .price, step-frame footer .price').first();
-    // Nobody can read a total that is still being reckoned.
+    // Waits until the total is calculated.
     const pending = page.locator('.price.skeleton').filter({ visible: true }).first();
     if (!isCart) await pending.waitFor({ state: 'detached', timeout: 10_000 }).catch(nothing);
     const isPriced = !isSilent && (kind === 'placed' || isCart);
@@ -245,7 +260,10 @@ export class Hand {
     return { device, kind, lines, total, at: Date.now() };
   }
 
-  /** Nothing when the shopper is told of the order, or asked something; else what the screen says. */
+  /**
+   * Waits for the result of a tap, and pays if the payment page opens. Returns undefined if the screen confirms the
+   * order, if a dialog opens, or if nothing happens. Otherwise returns the text of the screen.
+   */
   private async outcome(device: Device, made: Press): Promise<string | undefined> {
     const { page } = device;
     const frame = page.frameLocator('#payment_iframe');
@@ -269,7 +287,7 @@ export class Hand {
     return says;
   }
 
-  /** On the provider's page, in a window or a frame. */
+  /** Pays on the page of the payment provider, or sometimes cancels there. The page is open in a window or a frame. */
   async pay(page: Page | FrameLocator): Promise<void> {
     await page.getByRole('button', { name: 'Pay' }).waitFor();
     if (await page.getByLabel('Card number').isVisible()) {
@@ -292,11 +310,12 @@ export class Hand {
     const name = this.pick(await device.namesShown());
     if (!name) return;
     this.tools.tell(`${by > 0 ? 'more' : 'less'} ${name}`, device);
-    // Not by its place: others may come and go.
+    // Finds the line by the product's name, because its position changes if other lines are added or removed.
     const line = device.page.locator('cart-line').filter({ has: device.page.getByText(name, { exact: true }) });
-    // What is marked removed comes back as one, however many there were.
+    // If a line is marked as removed, "+" restores it with a quantity of 1, whatever its quantity was.
     if (by > 0 && (await line.getByText('Removed', { exact: true }).isVisible())) this.household.giveUp(device, [name]);
-    // It still stands here, while another device has gone where it isn't taken: it comes back as it was.
+    // The line may still be visible here, although another device has chosen an area where the product isn't accepted.
+    // It is restored with its old quantity later, so this change may have no effect.
     const wasCut = !this.household.has(name);
     for (let times = by > 0 ? this.pick([1, 2, 4]) : 1; times > 0; times--) {
       if (!(await device.press(line.getByRole('button', { name: button })))) return;
@@ -318,7 +337,7 @@ export class Hand {
     await device.press(device.page.getByRole('button', { name: button }));
   }
 
-  /** One step towards the order or its change, from wherever the device is. */
+  /** Takes the next step towards placing or updating an order, whatever screen is open. */
   private async goOn(device: Device): Promise<unknown> {
     const { page, path } = device;
     const update = page.getByRole('button', { name: /^update order/i });
@@ -335,7 +354,7 @@ export class Hand {
       await device.press(page.getByRole('radio', { name: this.pick([/Call me/, /Credit card/i]) }), 1000);
       await page.getByLabel('CVV', { exact: true }).fill('123', { timeout: 1000 }).catch(nothing);
     }
-    // By name, as the last step may come while the finger is on its way.
+    // Finds the button by its name, because the last step may replace it with the button that places the order.
     const next = page.getByRole('button', { name: 'Next', exact: true });
     if (path.endsWith('summary') && !(await next.isVisible())) {
       const kind = path.includes('order-update') ? 'changed' : 'placed';
@@ -362,9 +381,9 @@ export class Hand {
     if (!(await isLoggedIn(device))) await logIn(device);
   }
 
-  /** The shopper goes on with a new device, or with the neighbour's, who has chosen an area on it. */
+  /** Replaces the device with a new one, or with one of the neighbour, who has chosen an area on it. */
   private async changeDevice(device: Device, area: object): Promise<void> {
-    // What another tab refused is said only there.
+    // Reads the dialogs of all tabs first, because a refused product is reported only in the tab that has sent it.
     for (const each of this.household.tabsOf(device)) await this.answerAll(each);
     this.tools.tell(`gives way to ${area === ELSEWHERE ? 'the neighbour’s' : 'a new one'}`, device);
     await logOut(device);
@@ -376,7 +395,7 @@ export class Hand {
     await logIn(device);
   }
 
-  /** Something is changed, and perhaps not sent yet when the next thing happens. */
+  /** Changes the cart, and records that the change may not have been sent before the next event. */
   private async hurry(device: Device, next: string): Promise<void> {
     await this.acts[this.pick(['add', 'more', 'more', 'less'])](device);
     await sleep(this.tools.random() * 500);
@@ -389,7 +408,7 @@ export class Hand {
     await device.page.close();
   }
 
-  /** The back end forgets the login. */
+  /** Changes the cart, and ends the login at the back end right after that. */
   private async expire(device: Device): Promise<void> {
     await this.hurry(device, 'has a login that has expired');
     const { token } = await loginOf(device);
@@ -402,7 +421,7 @@ export class Hand {
     await this.letNeighbour(device);
   }
 
-  /** The neighbour looks at their own cart, to which a link leads. */
+  /** Opens the neighbour's cart by a link that logs them in, and logs them out again. */
   private async letNeighbour(device: Device): Promise<void> {
     const address = `/cart?userId=${NEIGHBOUR}&token=${this.household.openSession(NEIGHBOUR)}`;
     await device.page.goto(address).catch(nothing);
@@ -410,12 +429,12 @@ export class Hand {
     await this.takeBack(device);
   }
 
-  /** What the neighbour sees isn't the household's. */
+  /** Logs the neighbour out, so that the household doesn't use the neighbour's cart. */
   private async takeBack(device: Device): Promise<void> {
     if (!(await takeBack(device, NEIGHBOUR))) this.tools.fault(`the neighbour can't log out on the ${device.name}`);
   }
 
-  /** All devices are put away, and each finds out how late it is when it is looked at again. */
+  /** Hides all devices and advances the simulated time. The clock of a device follows when it is used again. */
   private async sleep(): Promise<void> {
     const { devices } = this.household;
     const [name, ms] = this.pick(Object.entries(NIGHTS));
@@ -457,7 +476,7 @@ export class Hand {
     const { token } = await loginOf(device);
     device.isOffline = false;
     await device.context.setOffline(false);
-    // Who has to log in again tells it then.
+    // If the login has expired, the device sends its changes only after the next login.
     const isKnown = !token || sessions.has(token);
     if (!device.page.isClosed() && isKnown) wants.tell(device);
     this.tools.tell('has the network again', device);

@@ -4,17 +4,17 @@ import type { PlacedOrder } from '../../demo/data/orders.ts';
 import type { State } from '../../demo/state.ts';
 import type { Amounts } from './device.ts';
 
-/** The sample shopper. */
+/** Id of the sample shopper, who uses all devices of the household. */
 export const UID = 501;
-/** Somebody else, who sometimes uses a device of the household. */
+/** Id of another shopper, who sometimes uses a device of the household. */
 export const NEIGHBOUR = 503;
 const PRODUCT = 1;
 const FEE = 2;
-/** Areas to which orders are delivered on a day, and slots for express delivery. */
+/** Values of `deliveryTypeId` (the area has scheduled delivery) and `deliveryTimeTypeId` (express delivery). */
 const DELIVERED = 1;
 const EXPRESS = 5;
 
-/** What the back end has for the shopper, in carts and orders. */
+/** Reads the carts and orders of the sample shopper from the state of the demo back end. */
 export class Held {
   private readonly weighed: Set<string>;
 
@@ -39,13 +39,16 @@ export class Held {
     return this.weighed.has(name);
   }
 
-  /** What is weighed counts once, as it is in pieces here and in kilograms there. */
+  /**
+   * Returns the products of an order with their quantities. A weighed product always counts as 1, because its quantity
+   * may be in pieces in the cart and in kilograms in the order.
+   */
   amountsIn(order?: PlacedOrder): Amounts {
     const goods = order?.lines?.filter(({ type }) => type === PRODUCT) ?? [];
     return goods.map(({ name = '', quantity = 0 }) => this.amountOf(name, quantity));
   }
 
-  /** What a request would take out of a cart by now. */
+  /** Returns the products that a request would delete from a cart if it were handled now. */
   amountsDeleted(url: string, body: string): Amounts {
     const cart = this.state.carts.get(Number(/\/carts\/(\d+)/.exec(url)?.[1]));
     if (!cart || !body) return [];
@@ -69,7 +72,10 @@ export class Held {
     return this.orders.reduce((sum, order) => sum + find(name, this.amountsIn(order)), 0);
   }
 
-  /** Two carts of the same shopper become one with what is in either; that of an order in edit has its products, too. */
+  /**
+   * Returns how many of a product are in the shopper's carts. Several carts don't add up, because merging them keeps
+   * only one line of a product. The products of an order being edited are subtracted from its cart.
+   */
   inCarts(name: string): number {
     const amounts = this.carts.map(cart => {
       const edited = this.orders.find(({ id }) => id === cart.editOrderId);
@@ -78,7 +84,10 @@ export class Held {
     return Math.max(0, ...amounts);
   }
 
-  /** The products that stand for what the delivery costs: those that the order pays, and the one for its area and time. */
+  /**
+   * Returns the ids of the delivery fee products in an order: `paid` are those that it contains, and `right` is the one
+   * that its area and time require.
+   */
   feesOf({ branchAreaId, deliveryTimeTypeId, lines = [], shippingTimeFrom = '' }: PlacedOrder) {
     const areas = this.state.retailer.branches.flatMap(branch => branch.areas);
     const { deliveryProduct_Id: usual, deliveryTypeId } = areas.find(({ id }) => id === branchAreaId)!;
@@ -90,7 +99,7 @@ export class Held {
   }
 }
 
-/** The amount of a product in a list that has it once at most. */
+/** Returns the quantity of a product, or 0 if the list doesn't contain it. */
 export const find = (name: string, amounts: Amounts): number => amounts.find(([each]) => each === name)?.[1] ?? 0;
 
 export const english = ({ names }: { names?: Record<number, { short?: string }> }): string => names?.[2].short ?? '';

@@ -8,39 +8,41 @@ import { AT_ONCE, Wants } from './wants.ts';
 export const NEW = 1;
 const BROUGHT = 3;
 const CANCELLED = 4;
-/** How a cart that was filled in the store is brought. */
+/** The `branchDeliveryTypeId` of a cart that the shopper has filled in the store, and that the store delivers. */
 const FROM_STORE = 3;
 
 type Kind = 'placed' | 'changed' | 'cancelled';
 
-/** A press of what places, changes or cancels an order, and what stood beside it. */
+/** A tap on a button that places, changes or cancels an order, and what the screen showed at that moment. */
 export interface Press {
   device: Device;
   kind: Kind;
   at: number;
   lines?: string;
   total?: number;
-  /** That came of it. */
+  /** Id of the order that was placed, changed or cancelled by this tap. Undefined until that has happened. */
   order?: number;
 }
 
-/** What the household wants and does, compared with what the back end has. */
+/** Records what the shopper does on all devices, and compares it with the carts and orders at the back end. */
 export class Household {
   readonly presses: Press[] = [];
   readonly devices: Device[] = [];
-  /** By the token of each approved payment, the carts that it was sent with. */
+  /** Ids of the carts that were ordered with each approved payment, by the token of the payment. */
   readonly payments = new Map<string, Set<number>>();
   readonly held: Held;
   readonly wants = new Wants(() => this.now);
-  /** What the neighbour has put into their cart. */
+  /** The products that the neighbour's cart should contain, as `list` returns them. */
   neighbours = '';
-  /** So much more time has passed than the walk took. */
+  /** How far the simulated time is ahead of the real time, in milliseconds. */
   ahead = 0;
-  /** A product goes into a cart once and never again, so that those of an order are its own. */
+  /**
+   * Names of products that no cart has contained yet. Each is used only once, so that no two orders share a product.
+   */
   private readonly fresh: string[];
   private readonly known: Map<number, string>;
   private readonly orderOfCart = new Map<number, number>();
-  /** When each product was first in an order. */
+  /** When each product was ordered for the first time, by its name. */
   private readonly orderedAt = new Map<string, number>();
 
   constructor(
@@ -51,7 +53,7 @@ export class Household {
     const { state } = demo;
     state.now = () => new Date(this.now);
     const others = state.orders.filter(({ userId, statusId }) => userId !== UID || statusId === NEW);
-    // One order to begin with: those before it share products with it.
+    // Removes the shopper's past orders, because they share products with the order that is still open.
     state.orders.splice(0, Infinity, ...others);
     this.held = new Held(state);
     for (const [name, amount] of this.orders.flatMap(order => this.held.amountsIn(order))) {
@@ -80,7 +82,7 @@ export class Household {
     return this.held.orders;
   }
 
-  /** A new login of that shopper, by its token. */
+  /** Logs a shopper in at the back end, and returns the token of the new session. */
   openSession(uid = UID): string {
     const token = randomUUID();
     this.sessions.set(token, uid);
@@ -91,12 +93,12 @@ export class Household {
     return this.demo.state.sessions;
   }
 
-  /** All that share a login and a cart with that one, itself included. */
+  /** Returns all tabs in the browser of a device, including the device itself. They share a login and a cart. */
   tabsOf({ context }: Device): Device[] {
     return this.devices.filter(device => device.context === context);
   }
 
-  /** Nobody shops for so long, and orders are brought. */
+  /** Advances the simulated time. Orders whose delivery time is over by then become delivered orders. */
   sleep(ms: number): void {
     this.ahead += ms;
     for (const order of this.orders) {
@@ -106,12 +108,15 @@ export class Household {
     }
   }
 
-  /** Takes a product that nobody has had yet. */
+  /** Removes a random product from the unused ones, and returns its name. */
   choose(random: () => number): string {
     return this.fresh.splice(Math.floor(random() * this.fresh.length), 1)[0];
   }
 
-  /** On that device so many were put in, or taken out. For an order in edit that may come to nothing. */
+  /**
+   * Records that a device has changed the quantity of a product by `by`. While an order is being edited, the change may
+   * have no effect, because the edit can be cancelled.
+   */
   change(name: string, by: number, device: Device, mayFail = false): void {
     const isEdited = ({ id, statusId }: PlacedOrder) =>
       statusId === NEW && this.held.carts.some(({ editOrderId }) => editOrderId === id);
@@ -119,23 +124,26 @@ export class Household {
     this.wants.change(name, { by, device, mayFail: isOpen });
   }
 
-  /** There is some of it in a cart or an order. */
+  /** Whether a cart or an order contains the product. */
   has(name: string): boolean {
     return this.held.inCarts(name) + this.held.ordered(name) > 0;
   }
 
-  /** Whatever there is of these may go. */
+  /** Records that some or all of these products may be removed from the cart by an action on the device. */
   giveUp(device: Device, names = this.wants.names): void {
     for (const name of names) this.wants.change(name, { by: -Infinity, device, mayFail: true });
   }
 
-  /** Without the amount of what is weighed. */
+  /** Returns the products and their quantities as one sorted text. Weighed products have no quantity in it. */
   list(amounts: Amounts): string {
     const texts = amounts.map(([name, amount]) => (this.held.isWeighed(name) ? name : `${amount} ${name}`));
     return texts.sort().join(', ');
   }
 
-  /** Each change of an order is due to a button, and is what stood beside it. */
+  /**
+   * Looks for orders that have changed since the last call. Each change must be caused by a tap, and the order must be
+   * the one that was shown beside the button.
+   */
   look(): void {
     for (const order of this.orders) {
       const { id, statusId, cartId } = order;
@@ -165,7 +173,7 @@ export class Household {
     } else if (!isShared && total !== undefined && Math.abs(total - totalAmount) > 0.011) {
       this.fault(`${what}, where the ${device.name} showed ${total}`);
     }
-    // Whatever other devices, or the rest of the shop, are at.
+    // The checks below apply even if another device has just changed something.
     const { paid, right } = this.held.feesOf(order);
     if (paid !== right) this.fault(`${what}, with the fee ${paid} in place of ${right}`);
     const names = amounts.map(([name]) => name);
@@ -174,14 +182,17 @@ export class Household {
     this.checkAmounts(names);
   }
 
-  /** Nothing is lost, ordered twice or paid without an order, once all are at rest. */
+  /**
+   * Reports products that were lost or ordered twice, and payments without an order. Call this when all devices are
+   * idle and up to date.
+   */
   check(): void {
     this.checkNeighbour();
     this.checkAmounts(this.wants.names, true);
     this.checkPayments();
   }
 
-  /** Their cart has what they put in, and nothing else. */
+  /** Reports a fault unless the neighbour's cart contains exactly the neighbour's own products. */
   private checkNeighbour(): void {
     const lists = this.held.cartsOf(NEIGHBOUR).map(({ amounts }) => this.list(amounts));
     if (lists.join(' and ') !== this.neighbours) {
@@ -189,7 +200,10 @@ export class Household {
     }
   }
 
-  /** There is as much in orders and carts as was put in and not taken out. On its way it may be in neither. */
+  /**
+   * Reports products whose quantity in carts and orders is wrong. If the devices aren't at rest, a quantity may be too
+   * low, because products may be in neither while a request is in progress.
+   */
   private checkAmounts(names: string[], isAtRest = false): void {
     const { held, orders, wants } = this;
     const wrong = names.flatMap(name => {

@@ -14,36 +14,36 @@ export async function logOut(device: Device): Promise<void> {
   await device.calm();
 }
 
-/** The login that the device has, if any. */
+/** Returns the login that is stored on the device, or an empty object. */
 export const loginOf = ({ page }: Device): Promise<{ uid?: number; token?: string }> =>
   page.evaluate(() => JSON.parse((localStorage['userLoginData'] as string) ?? '{}')).catch(() => ({}));
 
-/** That shopper is logged in there, be it only by the link that opened the page. */
+/** Whether a shopper is logged in on the device, by a stored login or by the link that opened the page. */
 export const isOf = async (device: Device, uid: number): Promise<boolean> =>
   device.page.url().includes(`userId=${uid}`) || (await loginOf(device)).uid === uid;
 
-/** Somebody else leaves the device to the household again. Answers whether they could. */
+/** Logs out another shopper who has used the device. Returns whether that worked. */
 export async function takeBack(device: Device, from: number): Promise<boolean> {
   const { page } = device;
   const end = Date.now() + 2 * PATIENCE;
   do {
-    // A device that was cleared asks for them anew.
+    // If the storage of the device was cleared, the shop asks for consent to cookies again.
     await device.press(page.getByRole('button', { name: 'Accept all cookies' }), 300);
     await logOut(device);
-    // The login of a link that the device hasn't taken over ends with its page.
+    // A login by a link that isn't stored on the device ends when another page is opened.
     await page.goto('/').catch(nothing);
   } while ((await isOf(device, from)) && Date.now() < end);
   return !(await isOf(device, from));
 }
 
-/** By the form, whichever the retailer has, after all that the shop asks first. */
+/** Logs in with the retailer's login form, after answering the dialogs that may appear before it. */
 export async function logIn(device: Device): Promise<void> {
   const { page } = device;
   await page.goto('/?loginOrRegister=1').catch(nothing);
   const form = page.getByRole('dialog', { name: 'Log in or sign up' });
   const [email, password] = ['email', 'password'].map(name => form.locator(`[name=${name}]`));
   for (const end = Date.now() + PATIENCE; Date.now() < end && !(await isLoggedIn(device)); await sleep(200)) {
-    // That the last login has ended.
+    // The button of the alert that the last login has expired.
     const notice = page.getByRole('alertdialog').getByRole('button');
     const byPassword = form.getByRole('button', { name: /with email and password/i });
     for (const button of [notice, byPassword]) if (await button.isVisible()) await device.press(button);
@@ -54,14 +54,17 @@ export async function logIn(device: Device): Promise<void> {
     await password.press('Enter');
     await device.calm();
   }
-  // Nobody gives up what they have put in somewhere by logging in.
+  // Merges the guest's cart and the shopper's cart, so that logging in loses no products.
   await device.press(device.dialog.getByRole('button', { name: /merge/i }), 300);
 }
 
-/** From now on this is another device, which knows nobody, but for the area that somebody may have chosen on it. */
+/**
+ * Clears the storage of the device, as if it were a new one. `area` has the entries of an area that somebody has chosen
+ * on the new device.
+ */
 export async function replace({ page }: Device, area: object): Promise<void> {
   const forget = (area: object) => {
-    // Money that is on its way stays known.
+    // Keeps the consent to cookies, and the notes about orders and payments that aren't finished.
     const isKept = (key: string) => /^(approvedCookies|unanswered.*|.*External.*)$/.test(key);
     for (const key of Object.keys(localStorage)) if (!isKept(key)) localStorage.removeItem(key);
     sessionStorage.clear();

@@ -1,17 +1,17 @@
 /**
- * Lets one shopper shop on two devices at once, sometimes in a second tab besides, as households do: they fill the cart,
- * order, change placed orders, move them or give that up, cancel, log out and in, also on a new device, lend theirs to the
- * neighbour, reload, lose the network, and answer each dialog one way or another. Meanwhile they look at a tablet on which
- * they have chosen another branch. Whatever they do, nobody gets another order than was shown when its button was pressed,
- * nothing vanishes, and nothing comes into another person's cart:
+ * Simulates households: one shopper uses two devices at once, and sometimes a second tab. At random they fill the cart,
+ * place, edit, move and cancel orders, log out and in, replace a device, lend one to the neighbour, reload, lose the
+ * network, and answer dialogs. Now and then they look at a tablet on which another branch is chosen. The script reports
+ * a fault if an order differs from what was shown when its button was tapped, if products get lost, or if they get into
+ * another person's cart:
  *
  *     npm run households -- [--walks 4] [--steps 30] [--seed N] [--net good,slow,faulty] [--show] [--notes FOLDER]
  *         [--acts more,sleep,kill] [--play "phone edit, laptop more"]
  *
- * Each walk has a back end of its own; `npm run build` comes first. A walk repeats with its seed as far as timing lets
- * it, and ends with its first faults, as others may follow from them. The notes of a faulty walk are its steps and
- * requests, and pictures of what was open in the end. `--acts` leaves the choice among these, by their names in
- * `hand.ts` and `detours.ts`; `--play` leaves none.
+ * Run `npm run build` first. A walk is one such simulation, with a back end of its own. The same seed repeats a walk,
+ * as far as the timing allows. A walk ends with its first faults, because they may cause others. `--notes` stores the
+ * steps and requests of walks with faults, and screenshots. `--acts` limits the random choice to the given acts;
+ * `hand.ts` and `detours.ts` list their names. `--play` does exactly the given acts, in their order.
  */
 import { parseArgs } from 'node:util';
 import { type Net, Walk } from './walk.ts';

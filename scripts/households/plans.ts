@@ -1,4 +1,4 @@
-/** What shoppers do in a row, by the names of acts. Something may come between. */
+/** Returns the names of acts that a shopper does in this order. Sometimes another act is inserted at random. */
 export function makePlan(random: () => number): string[] {
   const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
   const meanwhile = pick(['wait', 'add', 'more']);

@@ -1,20 +1,20 @@
 import type { DemoOptions } from '../../demo/server.ts';
 import { greenBasket, heron } from '../../demo/shops.ts';
 
-/** A sample shop, with another choice of what decides how orders are paid and changed. */
+/** A sample shop with random settings for how orders are paid and edited. */
 export interface SampleShop {
   name: string;
-  /** Cards are stored, not paid with on their provider's page. */
+  /** Whether the shop stores credit cards. If not, each payment opens the page of the payment provider. */
   keepsCards: boolean;
-  /** The phone has the app, which can scan. */
+  /** Whether the household's phone uses the phone app, which can scan barcodes. */
   isInApp: boolean;
-  /** What the household types to be found at home, and where few products can be picked up. */
+  /** What the shopper types to find the household's area, and the pickup point that accepts only a few products. */
   home: string;
   lockers: { id: number; name: string };
   options: DemoOptions;
 }
 
-/** Orders can be moved to another time, and the shopper's own cart comes back after the change. */
+/** The premium feature that lets shoppers move an order to another slot, and restores their own cart after an edit. */
 const PREMIUM_EDIT = 25;
 
 export function chooseShop(random: () => number): SampleShop {
@@ -43,7 +43,7 @@ export function chooseShop(random: () => number): SampleShop {
         cvvUpdateConfirm: asksCvv,
         creditCardMode: keepsCards ? 'TOKEN' : 'ONE_TIME',
         changeTimeSlot: greenBasket.settings?.['changeTimeSlot'],
-        // These only stand in the way.
+        // These settings would only open dialogs or prevent small orders.
         minimumOrderPrice: '0',
         shippingTermsPopupEnable: false,
         areLastMinuteRecommendationsEnabled: false,

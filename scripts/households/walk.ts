@@ -15,13 +15,13 @@ export type Net = 'good' | 'slow' | 'faulty';
 interface Options {
   seed: number;
   net: Net;
-  /** Each step is told as it is taken. */
+  /** Whether to print each step at once. */
   show: boolean;
-  /** The folder for what a faulty walk leaves: its steps and requests, and pictures of what was open in the end. */
+  /** The folder in which a walk with faults stores its steps and requests, and screenshots. */
   notes?: string;
-  /** What is done, at random, instead of all that may be. */
+  /** If given, the shopper does only these acts, at random. */
   acts?: string[];
-  /** Who does what, one after another, instead of anything at random. */
+  /** If given, the shopper does exactly these acts, in this order. Each names its device, too: "phone edit". */
   play?: string[];
 }
 
@@ -31,10 +31,10 @@ const SCREENS = {
   tablet: { width: 820, height: 1800 },
 };
 const REST_AFTER = 15;
-/** Requests that tell how carts and orders have come about. */
+/** Requests that show how carts and orders have changed. Only these are written into the notes. */
 const TOLD = /carts|orders|_checkout|isDuplicateOrder|_cancelTokenPayment/;
 
-/** One household, with a shop, a back end and a browser of its own: one that breaks off ends no other walk. */
+/** A simulated household with its own shop, back end and browser, so that a crash ends no other walk. */
 export class Walk {
   readonly steps: string[] = [];
   private readonly faults: string[] = [];
@@ -43,9 +43,9 @@ export class Walk {
   private readonly household: Household;
   private readonly hand: Hand;
   private readonly began = Date.now();
-  /** There the shopper has chosen the other branch, and only looks: nothing comes of that. */
+  /** A device on which the other branch is chosen. The shopper only looks at it, which must not change the cart. */
   private tablet!: Device;
-  /** Nothing gets lost while all look at what has become of it. */
+  /** Whether the results are being compared. The simulated network is fast and reliable during that time. */
   private isResting = false;
 
   static async begin(options: Options): Promise<Walk> {
@@ -67,7 +67,7 @@ export class Walk {
     if (shop.keepsCards) {
       shopper.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
     }
-    // Who has chosen no area is shown a branch that isn't the household's.
+    // Shoppers without an area see the default branch. Makes sure that it isn't the household's branch.
     for (const branch of retailer.branches) branch.isDefault = branch.id === OTHER_BRANCH;
     for (const area of retailer.branches.flatMap(({ areas }) => areas)) {
       area.deliveryMinimumCost = 0;
@@ -87,7 +87,7 @@ export class Walk {
     });
   }
 
-  /** Answers how many faults there were. */
+  /** Simulates the household for so many steps, and returns the number of faults. */
   async run(steps: number): Promise<number> {
     const { demo, faults, household, random } = this;
     const { net, notes, play, seed } = this.options;
@@ -116,7 +116,7 @@ export class Walk {
 
   private look(): void {
     this.household.look();
-    // What the back end can't make sense of.
+    // Requests that the back end doesn't know.
     for (const problem of this.demo.problems.splice(0)) this.fault(problem);
   }
 
@@ -126,13 +126,13 @@ export class Walk {
     const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
     let [last] = devices;
     for (let count = 1; count <= steps && !faults.length; count++) {
-      // Most go on where they are, while the other devices know less and less.
+      // Often the shopper stays with the same device, so that the others become more and more outdated.
       const device = random() < 0.5 ? last : pick(devices);
       last = device;
       const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
       const acts = [device, other].map(each => each && hand.act(each));
       if (random() < 0.3) acts.push(hand.look(this.tablet));
-      // A page that is just being left takes no more taps.
+      // An act fails if its page is being left. Ignore that.
       await Promise.all(acts.map(act => act?.catch(nothing)));
       if (random() < 0.25) await sleep(random() * 600);
       else await device.calm();
@@ -171,7 +171,7 @@ export class Walk {
     const { household } = this;
     const { devices, held } = household;
     household.check();
-    // An order in edit has a cart of its own, which others needn't show.
+    // While an order is being edited, it has a cart of its own, which the other devices needn't show.
     const isEdited = held.carts.some(({ editOrderId }) => editOrderId);
     const shown = isEdited
       ? []
@@ -199,7 +199,7 @@ export class Walk {
     this.notes.push(`${((Date.now() - this.began) / 1000).toFixed(1)} s, ${text}`);
   }
 
-  /** What a device asks of the carts and orders, and hears of them. */
+  /** Writes a request about carts or orders, or its response, into the notes. */
   private noteTraffic(request: Request, what: string): void {
     const { pathname } = new URL(request.url());
     if (!TOLD.test(pathname)) return;
@@ -222,21 +222,21 @@ export class Walk {
     }
   }
 
-  /** The household has had it for a while. */
+  /** Creates the cart that the household has at the start, and one for the neighbour. */
   private async fillCart(): Promise<void> {
     const { demo, household, random } = this;
     const amounts = [1, 2, 3, 5].map((amount): Amounts[number] => [household.choose(random), amount]);
     for (const [name, amount] of amounts) household.wants.begin(name, amount);
     const ids = await this.putIn(UID, amounts);
     demo.state.notSoldAt.set(OTHER_BRANCH, new Set(ids.slice(0, 2)));
-    // Nothing of the neighbour's comes into the household's cart.
+    // The household's cart must never contain the neighbour's product.
     const neighbours = household.choose(random);
     household.wants.begin(neighbours, 0);
     household.neighbours = `2 ${neighbours}`;
     await this.putIn(NEIGHBOUR, [[neighbours, 2]]);
   }
 
-  /** Begins a cart of that shopper, and answers the ids of its products. */
+  /** Creates a cart for a shopper, and returns the ids of its products. */
   private async putIn(uid: number, amounts: Amounts): Promise<number[]> {
     const { state, url } = this.demo;
     const ids = amounts.map(([name]) => state.products.find(product => english(product) === name)!.id);
@@ -251,7 +251,7 @@ export class Walk {
     return ids;
   }
 
-  /** What a device remembers that has logged in: a session of its own. */
+  /** Creates a session for the shopper, and returns what is stored on a device that is logged in with it. */
   private login(): Record<string, string> {
     const token = this.household.openSession();
     const { loyaltyClubCardId } = this.demo.state.shoppers.find(({ id }) => id === UID)!;
@@ -274,11 +274,11 @@ export class Walk {
     await context.clock.install();
     context.setDefaultTimeout(8000);
     context.setDefaultNavigationTimeout(60_000);
-    // What compiles this leaves a helper with functions that have a name, which the page lacks.
+    // The compiler adds calls of `__name` to functions that run in the page, where it doesn't exist.
     await context.addInitScript('globalThis.__name ??= each => each');
-    // Only the phone's app scans the carts of the store.
+    // Only the phone app can scan a cart that was filled in the store.
     if (name === 'phone' && this.shop.isInApp) await context.addInitScript(takeShell);
-    // A lost one would be asked for again and again.
+    // Pictures don't use the simulated network, because the app would request a lost picture again and again.
     const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" />' };
     await context.route(/\/pictures\//, route => route.fulfill(picture).catch(nothing));
     const luck = randomFrom(this.options.seed + viewport.width);
@@ -293,7 +293,7 @@ export class Walk {
     return context;
   }
 
-  /** A request to the back end, over this network. */
+  /** Handles a request to the back end. Depending on the simulated network, it is slow, fails or gets no response. */
   private async carry(route: Route, context: BrowserContext, luck: () => number): Promise<void> {
     const { household, options } = this;
     const request = route.request();
@@ -327,7 +327,7 @@ export class Walk {
     const gone = () => household.held.amountsDeleted(request.url(), body);
     const before = gone();
     if (chance < 0.6) await sleep(200 + chance * 3000);
-    // What others put in while a deletion is on its way may go with it.
+    // If another device adds a product while a request to delete it is in progress, the added ones may be deleted, too.
     const overtaken = gone().flatMap(([name, amount]) => (amount === find(name, before) ? [] : name));
     const device = household.devices.find(each => each.context === context);
     if (device && overtaken.length) household.giveUp(device, overtaken);
@@ -365,7 +365,7 @@ function takeShell(): void {
   addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
 }
 
-/** Without what says nothing of what is in a cart or an order, such as all about its products. */
+/** Returns the data of a request or response as JSON, without details such as those of products. */
 const brief = (data: unknown): string =>
   JSON.stringify(data, (key, value) =>
     !value || /^product$|gifts|address|coupon|special/i.test(key) ? undefined : value,

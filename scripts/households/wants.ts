@@ -1,18 +1,18 @@
-/** What two devices change within that time goes together: the one may not know of the other. */
+/** If two devices make changes within this time, in milliseconds, they may not know of each other's change. */
 export const AT_ONCE = 10_000;
 export const HOUR = 3_600_000;
-/** A request takes that long at most. */
+/** The longest time that a request takes, in milliseconds. */
 const ON_ITS_WAY = 5000;
 
-/** Somebody has put so many of a product in, or taken them out. */
+/** A change of a product's quantity by the shopper. */
 export interface Change {
-  /** None for what was there from the start. */
+  /** Undefined for products that were there from the start. */
   device?: object;
   by: number;
   at: number;
-  /** When the back end could be told, which is later without a network or after the app was killed. */
+  /** When the device could send the change. That is later than `at` if it had no network or the app was killed. */
   sentAt: number;
-  /** It may come to nothing: it was for an order in edit, which can be given up, or hangs on a question. */
+  /** Whether the change may have no effect, because the edit of an order can be cancelled, or a dialog declined. */
   mayFail?: boolean;
 }
 
@@ -21,7 +21,7 @@ interface Range {
   most: number;
 }
 
-/** What the household wants: all that was put in and taken out, by whom and when. */
+/** Records all changes of quantities, and calculates from them how many of each product there should be. */
 export class Wants {
   private readonly changes = new Map<string, Change[]>();
 
@@ -31,35 +31,35 @@ export class Wants {
     return [...this.changes.keys()];
   }
 
-  /** So many were there from the start. */
+  /** Records how many of a product there are at the start. */
   begin(name: string, amount: number): void {
     this.changes.set(name, [{ by: amount, at: 0, sentAt: 0 }]);
   }
 
-  /** On that device so many were put in, or taken out. */
+  /** Records that a device has changed the quantity of a product by `by`. */
   change(name: string, { mayFail, ...made }: { by: number; device: { isOffline: boolean }; mayFail: boolean }): void {
     const at = this.now();
     const sentAt = made.device.isOffline ? Infinity : at;
     this.changes.set(name, [...(this.changes.get(name) ?? []), { ...made, at, sentAt, mayFail }]);
   }
 
-  /** The app is killed: what was done last may not have left it. */
+  /** Records that the app was killed on a device, so that its latest changes may not have been sent yet. */
   kill(device: object): void {
     for (const change of this.on(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
   }
 
-  /** What couldn't be told is told now. */
+  /** Records that a device can send its unsent changes now. */
   tell(device: object): void {
     for (const change of this.on(device)) change.sentAt = Math.min(change.sentAt, this.now());
   }
 
-  /** The device is given away, and what it couldn't tell may have gone with it. */
+  /** Records that a device was replaced by another. Changes that it hadn't sent may be lost. */
   lose(device: object): void {
     for (const change of this.on(device)) if (change.sentAt === Infinity) change.mayFail = true;
     this.tell(device);
   }
 
-  /** What was put in last on that device, if it has been since then, may have been refused. */
+  /** Records that the shop may have refused the last product that was added on a device, if that was after `since`. */
   refuse(device: object, since: number): void {
     const last = this.on(device)
       .toSorted((one, other) => one.at - other.at)
@@ -72,8 +72,8 @@ export class Wants {
   }
 
   /**
-   * How many there have to be. Who takes out what has been ordered, or is just being, comes too late, as does one more of it
-   * that is told an hour later.
+   * Returns how many of a product there should be in carts and orders. Once the product is ordered, two kinds of late
+   * changes may have no effect: removing it, and adding more of it if that is sent an hour later or more.
    */
   amount(name: string, orderedAt: number): Range {
     const isLate = ({ at, by, sentAt }: Change) =>
@@ -84,8 +84,8 @@ export class Wants {
 }
 
 /**
- * How many of a product there have to be after all that was done. That is one number, unless devices changed it at once:
- * then the last of them may have counted from what there was before the others.
+ * Returns how many of a product there should be after the given changes. The result is a range if a change may fail, or
+ * if several devices changed the quantity at once: the last of them may not have known of the other changes.
  */
 export function amountAfter(changes: Change[]): Range {
   const amounts: Range[] = [{ least: 0, most: 0 }];
@@ -95,7 +95,7 @@ export function amountAfter(changes: Change[]): Range {
     const before = sorted.slice(0, at);
     const unseen = before.findIndex(other => other.device !== device && sentAt - other.sentAt < AT_ONCE);
     const seen = amounts.slice(unseen < 0 ? -1 : unseen);
-    // What a device tells later may not have known of what others had just done, and that may count instead.
+    // A device that sends a change late didn't know what other devices did in the meantime. Their changes may win.
     const knownUntil = sentAt > change.at ? change.at - AT_ONCE : sentAt;
     const isOvertaken = before.some(other => other.device !== device && other.sentAt > knownUntil);
     const mayFail = change.mayFail || isOvertaken;
