@@ -1,6 +1,9 @@
-/** What requests are made of, also those that the start page sends before the app runs. */
+/** Helpers for building requests. The start page uses them, too, for the requests that it sends before the app runs. */
 
-/** Lists repeat the name, records travel as JSON text, missing values stay away. */
+/**
+ * Adds parameters to the query of a URL. A list repeats its name, an object becomes JSON, and null or undefined is left
+ * out.
+ */
 export function withQuery(url: string, params: Record<string, unknown>): string {
   const query = new URLSearchParams();
   for (const [name, values] of Object.entries(params)) {
@@ -13,7 +16,7 @@ export function withQuery(url: string, params: Record<string, unknown>): string 
 
 export const join = (host: string, path: string): string => host.replace(/\/$/, '') + '/' + path.replace(/^\//, '');
 
-/** From which build a request comes. */
+/** Returns headers that tell the back end which build of the app has sent the request. */
 export function buildHeaders({ release, git_commit } = qv.build): Record<string, string> {
   return {
     ...(release && { 'x-client-version': release }),

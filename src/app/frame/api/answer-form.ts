@@ -1,18 +1,22 @@
-/** By its name a field is a date, */
+/** Names of fields that contain a date or a time. */
 const DATE =
   /^(date(OfBirth)?|start|end|from(Display)?|to|time(Placed|Range))$|^(new|shippingTime)(From|To)|[a-z](Date|Expiration|(Approval|Effective)Time)$/;
 
-/** or a text, which may be digits with a zero in front, */
+/** Names of fields that contain a text. It may consist of digits, such as a zip code with a leading zero. */
 const TEXT =
   /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|^(?!is).*(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|credential|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
 
-/** or a number: an id, an amount, a sum. Some lists of ids are called after what they name. */
+/**
+ * Names of fields that contain a number, such as an id, a quantity or a price. Some lists of ids have a name that
+ * doesn't end in "Ids", such as `productTags`.
+ */
 const NUMBER =
   /(^u?i|I)ds?$|^(type|itemsCount|paymentsNumber|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
 
 /**
- * The lists of records, which may be left out when they are empty: behind the field that holds the record, with "[]" when
- * that is a list of them, or behind the last word of the address that answers it.
+ * Lists that a back end may leave out of its response if they are empty. The key is the name of the field that contains
+ * the list's record, with "[]" if that field is a list of records. If the response itself contains the list, the key is
+ * the last word of the request's URL.
  */
 const LISTS: Partial<Record<string, string[]>> = {
   'address_components[]': ['types'],
@@ -44,7 +48,7 @@ const LISTS: Partial<Record<string, string[]>> = {
   tree: ['categories'],
 };
 
-/** By the names that have come so far. */
+/** Caches the function that converts a field, by the field's name. */
 const forms = new Map<string, (value: unknown) => unknown>();
 
 function formOf(name: string) {
@@ -57,8 +61,9 @@ function formOf(name: string) {
 }
 
 /**
- * Gives an answer the form that the app's types name, whichever its back end writes: here, once, so that nothing behind
- * has to ask. Null and a date that can't be read are absent; a field whose name says nothing stays as it came.
+ * Converts the values in a response to the types that the app expects, because back ends write them differently. The
+ * type depends on the name of the field. Null and invalid dates become undefined, and missing lists become empty ones.
+ * Changes the response in place.
  */
 export function inForm<T>(answer: T, address = ''): T {
   const [, name = ''] = /([a-z][\w-]*)[^a-z]*$/i.exec(address) ?? [];
@@ -67,7 +72,7 @@ export function inForm<T>(answer: T, address = ''): T {
 
 function formed(value: unknown, name: string, isInList = false): unknown {
   if (value === null) return undefined;
-  // The retailer's settings are texts, whatever they are called.
+  // Leaves settings as they are, because `parseSettings` converts them.
   if (typeof value !== 'object' || name === 'settings') return formOf(name)(value);
   if (Array.isArray(value)) {
     for (let at = 0; at < value.length; at++) value[at] = formed(value[at], name, true);
@@ -75,9 +80,9 @@ function formed(value: unknown, name: string, isInList = false): unknown {
   }
   const record = value as Record<string, unknown>;
   for (const key in record) {
-    // Under an id stands what the whole is called.
+    // If the key is an id, the name of the whole record tells the type, as in `names: { 2: 'Milk' }`.
     const field = formed(record[key], key < ':' ? name : key);
-    // Deleted fields would make a slow record of each product.
+    // Sets fields to undefined instead of deleting them, because that would make the objects slower.
     if (field !== record[key]) record[key] = field;
   }
   for (const list of LISTS[isInList ? `${name}[]` : name] ?? []) record[list] ??= [];
@@ -88,12 +93,18 @@ function asText(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
 }
 
-/** Longer ones would lose digits, and a code its zeros in front. */
+/**
+ * Doesn't convert texts with more than 15 digits or with leading zeros, because a number would lose some of these
+ * digits.
+ */
 function asNumber(value: unknown): unknown {
   return typeof value === 'string' && /^-?(?!0\d)\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;
 }
 
-/** One without a zone is the retailer's wall clock, which is written as UTC. A time of day may stand alone. */
+/**
+ * Converts a date to an ISO text in UTC. A date without a time zone is in the retailer's local time, which the app
+ * writes as if it were UTC. The text may also be only a time of day.
+ */
 function asDate(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   const [text, day = '1970-01-01', time = '00:00', hours, minutes = '00'] = MOMENT.exec(value) ?? [];

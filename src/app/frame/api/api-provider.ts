@@ -3,8 +3,9 @@ import type { HttpOptions } from './http';
 import type { ApiOptions, RequestError } from './types';
 
 /**
- * Makes each request fit the back end, changing `httpOptions` in place; the request is sent when it resolves. One that
- * can't be sent any more rejects with the answer that the back end would give.
+ * Completes a request for the back end, for example with its host and the login, by changing `httpOptions`. The request
+ * is sent when the promise resolves. If it must not be sent, the promise rejects with the response that the back end
+ * would have given.
  */
 export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiOptions: ApiOptions) => Promise<void>>(
   'setParameters of Api',
@@ -13,21 +14,30 @@ export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiO
 
 export interface RetryRule {
   status: number | number[];
-  /** Retries of one request; no limit when absent. */
+  /** How often a request is retried at most. Without it, there is no limit. */
   limit?: number;
-  /** Decides by calling `retry`: true sends the request again, false fails it. */
+  /**
+   * Called after a failure with one of these statuses. Has to call `retry`: with true to send the request again, or
+   * with false to let it fail.
+   */
   callback: (failure: RequestError, retry: (again: boolean) => void) => void;
 }
 
-/** How `Api` works. */
+/** Settings of `Api`. */
 @Injectable({ providedIn: 'root' })
 export class ApiProvider {
-  /** Methods other than GET and POST travel as POST with "X-HTTP-Method-Override"; the shop needs it nowhere so far. */
+  /**
+   * Whether `Api` sends methods other than GET and POST as a POST with the header "X-HTTP-Method-Override". The shop
+   * doesn't need this setting, because its `setParameters` does so for every request.
+   */
   httpMethodOverride = false;
   maxConcurrentRequests = 8;
   readonly retryRules = new Map<string, RetryRule>();
 
-  /** The shop has no such rule: the cart and the order try again by themselves, as they know when that is safe. */
+  /**
+   * Adds a rule for retrying failed requests. The shop has none, because the code for the cart and for orders retries
+   * by itself. It knows when that is safe.
+   */
   addRetry(name: string, rule: RetryRule): void {
     this.retryRules.set(name, rule);
   }

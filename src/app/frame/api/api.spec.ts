@@ -6,7 +6,7 @@ import { Http, HttpAnswer, HttpOptions } from './http';
 import { Loading } from './loading';
 import type { Aborted, RequestError } from './types';
 
-/** Every request waits here for its answer. */
+/** Collects the requests. A test responds to each of them with `answer`. */
 class FakeHttp {
   readonly sent: { url: string; config: HttpOptions; answer: (data?: unknown, status?: number) => Promise<void> }[] =
     [];
@@ -42,7 +42,7 @@ function setUp(setParameters: (http: HttpOptions) => Promise<void> = async () =>
   return { api: TestBed.inject(Api), http, heard, loading, urls: () => http.sent.map(({ url }) => url) };
 }
 
-it('keeps eight requests in flight and starts the others in the order in which their hooks let them go', async () => {
+it('sends eight requests at a time, and the others in the order in which they became ready to be sent', async () => {
   const hooks = new Map<string, () => void>();
   const { api, http, urls } = setUp(({ url }) =>
     url.startsWith('late') ? new Promise(resolve => hooks.set(url, resolve)) : Promise.resolve(),
@@ -61,8 +61,8 @@ it('keeps eight requests in flight and starts the others in the order in which t
   expect(urls().slice(8)).toEqual(['late 2', 'late 1']);
 });
 
-describe('a newer request with the same id', () => {
-  it('drops the answer of the one in flight, without events and with its loading count lowered once', async () => {
+describe('aborting a request', () => {
+  it('by a newer one with the same id drops its response, emits no event and ends its loading once', async () => {
     const { api, http, heard, loading } = setUp();
     const element = document.createElement('i');
     const first = api.request({ url: 'old' }, { id: 'search', loadingElement: element }).catch(e => e as Aborted);
@@ -81,7 +81,7 @@ describe('a newer request with the same id', () => {
     expect(heard).toEqual(['response new']);
   });
 
-  it('keeps the one still in the queue from being sent, and lets the queue go on', async () => {
+  it('that is still queued prevents it from being sent, and the next one is sent', async () => {
     const { api, http, heard, urls } = setUp();
     TestBed.inject(ApiProvider).maxConcurrentRequests = 1;
     void api.request({ url: 'busy' });
@@ -101,7 +101,7 @@ describe('a newer request with the same id', () => {
 it.each([
   { options: {}, events: ['error a', 'response a'], count: 1 },
   { options: { fireAndForgot: true }, events: ['response a'], count: 0 },
-])('tells of a failure with $options', async ({ options, events, count }) => {
+])('with $options, a failed request emits its events, without secret data', async ({ options, events, count }) => {
   const { api, http, heard, loading } = setUp();
   const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
   const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);
@@ -129,7 +129,7 @@ describe('a retry rule', () => {
     return { ...all, decide, result };
   };
 
-  it('sends the request again until its limit', async () => {
+  it('sends a failed request again until the limit is reached', async () => {
     const { http, decide, result, heard, loading } = await start();
     for (const index of [0, 1]) {
       expect(heard).not.toContain('error a');
@@ -143,7 +143,7 @@ describe('a retry rule', () => {
     expect(loading.getCount()).toBe(0);
   });
 
-  it('may let the request succeed or fail', async () => {
+  it('returns the response of a successful retry', async () => {
     const { http, decide, result } = await start();
     decide[0](true);
     await settled();
@@ -151,7 +151,7 @@ describe('a retry rule', () => {
     expect(await result).toBe('done');
   });
 
-  it('only names itself to a request that is not to be retried', async () => {
+  it('doesn’t retry a request with doNotRetry, and adds the rule’s name to the error', async () => {
     const { decide, result } = await start({ doNotRetry: true });
     expect(await result).toMatchObject({ retryName: 'busy' });
     expect(decide).toEqual([]);

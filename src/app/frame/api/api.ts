@@ -6,14 +6,14 @@ import { Loading } from './loading';
 import { Press, Presses } from './presses';
 import type { Aborted, ApiOptions, Finished, RequestError } from './types';
 
-/** One request on its way. */
+/** A request that hasn't ended yet. */
 interface Call {
   http: HttpOptions;
   api: ApiOptions;
   retries: number;
-  /** What the shopper pressed for it. */
+  /** The tap that has caused the request, if any. */
   press: Press | null;
-  /** Lowers the loading count that the request raised. */
+  /** Lowers the loading count that the request has raised. */
   lower?: () => void;
   resolve: (body: unknown) => void;
   reject: (reason: RequestError | Aborted) => void;
@@ -30,10 +30,13 @@ export class Api {
   private readonly setParameters = inject(SET_PARAMETERS);
   private inFlight = 0;
   private readonly queue: Call[] = [];
-  /** The newest request of each id. */
+  /** The newest request for each `id`. Older ones with the same id are aborted. */
   private readonly newest = new Map<string, Call>();
 
-  /** Answers the body; rejects with a `RequestError`, or with `Aborted`. */
+  /**
+   * Sends a request to the back end, and returns the body of the response. Rejects with a `RequestError`, or with
+   * `Aborted`.
+   */
   async request<T = unknown>(httpOptions: HttpOptions, apiOptions: ApiOptions = {}): Promise<T> {
     const http = {
       method: 'GET',
@@ -52,7 +55,10 @@ export class Api {
     }) as Promise<T>;
   }
 
-  /** Forgets the request of that id: it rejects with `Aborted` when its turn or its answer comes. */
+  /**
+   * Aborts the request with this id. Its promise rejects with `Aborted`, but only when it would be sent or when its
+   * response arrives. Returns an error if there is no such request.
+   */
   abort(id: string): Error | void {
     const call = this.newest.get(id);
     if (!call) return new Error("request doesn't exist");
@@ -96,7 +102,8 @@ export class Api {
   }
 
   private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
-    // What is told goes to listeners and, when nobody catches it, to the console: without login token or what was sent.
+    // Removes the login token and the sent data. Otherwise, listeners would get them, and an uncaught error would show
+    // them in the console.
     const { url, method, isLoginHeld, headers: { Authorization: _token, ...headers } = {} } = call.http;
     call.http.headers = headers;
     const httpOptions = { url, method, headers };
@@ -117,7 +124,7 @@ export class Api {
     this.events.emit('qvApi.response', record);
   }
 
-  /** Answers whether a retry rule has taken the request over. */
+  /** Rejects the request, unless a retry rule handles the failure. Returns whether one does. */
   private fail(call: Call, failure: RequestError): boolean {
     const [name, rule] =
       [...this.provider.retryRules].find(([, { status }]) => [status].flat().includes(failure.status)) ?? [];
@@ -138,7 +145,7 @@ export class Api {
   }
 }
 
-/** The back end takes every change as a POST that names the method meant. */
+/** Turns methods such as PUT into a POST with a header that names the method, because the back end expects this. */
 export function overrideMethod(http: HttpOptions): void {
   const method = (http.method ?? 'GET').toUpperCase();
   if (method === 'GET' || method === 'POST') return;

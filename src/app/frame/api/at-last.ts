@@ -1,7 +1,10 @@
 import { wait } from '../wait';
 import { isOutage } from './outage';
 
-/** Asks in the background until there is an answer, later and later. A refusal is one, and what isn't wanted any more fails. */
+/**
+ * Sends a request again after each outage, at growing intervals, until the back end responds. Rejects if the back end
+ * refuses the request, or as soon as `isWanted` returns false.
+ */
 export async function atLast<T>(ask: () => Promise<T>, isWanted = () => true): Promise<T> {
   for (let pause = 5000; isWanted(); pause = Math.min(2 * pause, 120_000)) {
     try {

@@ -3,7 +3,7 @@ import type { Failure, RequestError } from './types';
 
 export const unknownError = (status: number) => `Unknown error (${status})`;
 
-/** What the shopper reads of a failure that needs nothing of its own. */
+/** Returns the text that tells the shopper about a failure. Takes the body of the response and its status. */
 export function failureText({ error, errorCode, informative }: Failure, status: number): string {
   const code = error || errorCode ? errorCode : 'ST282';
   if (typeof code !== 'string') return translate(error) || unknownError(status);
@@ -12,7 +12,7 @@ export function failureText({ error, errorCode, informative }: Failure, status: 
     .replace('{error_message}', () => (informative ? ` - ${translate(error)}` : ''));
 }
 
-/** The same of a whole failure, which may be that no answer came. */
+/** Returns the text that tells the shopper about a failed request, which may have got no response. */
 export function textOfFailure({ data, status }: Pick<RequestError, 'data' | 'status'>): string {
   return status
     ? failureText(data && typeof data === 'object' ? data : {}, status)

@@ -10,7 +10,7 @@ const answering = (...texts: string[]) => {
 
 afterEach(() => vi.restoreAllMocks());
 
-it('repeats the name for a list, writes a record as JSON and leaves out what is missing', async () => {
+it('adds parameters to the URL: lists repeat their name, objects become JSON, undefined is left out', async () => {
   const fetch = answering('pong');
   const params = { areaId: [1, 2], filters: { must: { term: 'a&b' } }, placeId: undefined, page: 0, all: false };
   const { data } = await TestBed.inject(Http).send({ url: '/areas?x=1', params });
@@ -20,24 +20,24 @@ it('repeats the name for a list, writes a record as JSON and leaves out what is 
   );
 });
 
-it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('takes %s as the word that it is', async text => {
+it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('reads the response %s as text', async text => {
   answering(text);
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });
 
-it.each(['', ' ', 'null'])('answers "%s" with what is false, and can be taken apart', async text => {
+it.each(['', ' ', 'null'])('returns a falsy value for the response "%s", which can be destructured', async text => {
   answering(text);
   const { data } = await TestBed.inject(Http).send({ url: '/' });
   const { id, list = [] } = data as { id?: number; list?: number[] };
   expect([!!data, id, list]).toEqual([false, undefined, []]);
 });
 
-it('asks no more than a success of an answer that nobody reads', async () => {
+it('accepts any body of a successful response if “unread” is set', async () => {
   answering('<!doctype html><p>The cookie is set.');
   expect(await TestBed.inject(Http).send({ url: '/', unread: true })).toMatchObject({ status: 200 });
 });
 
-it('gives the same request a copy of the kept answer', async () => {
+it('caches responses by URL if “cache” is set, and returns a new copy each time', async () => {
   const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
   const http = TestBed.inject(Http);
   const ask = async (id: number) =>
@@ -48,18 +48,18 @@ it('gives the same request a copy of the kept answer', async () => {
   expect(fetch).toHaveBeenCalledTimes(2);
 });
 
-it('rejects with status 0 when no answer comes', async () => {
+it('rejects with status 0 if the connection fails', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
   await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toMatchObject({ status: 0, data: null });
 });
 
 it.each([
-  ['the login page of a network', '<!DOCTYPE html><title>Free Wi-Fi</title>'],
-  ['a server’s error text', 'Fatal error: Out of memory'],
-  ['an answer that was cut off', '{"products":[{"id":1'],
-  ['one that broke off on its way', undefined],
-])('takes %s for no answer, though not for a lost network, and asks anew', async (_, text) => {
+  ['the login page of a Wi-Fi network', '<!DOCTYPE html><title>Free Wi-Fi</title>'],
+  ['an error message in plain text', 'Fatal error: Out of memory'],
+  ['incomplete JSON', '{"products":[{"id":1'],
+  ['a response that breaks off', undefined],
+])('treats %s as an outage of the back end, not of the device’s network, and doesn’t cache it', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const broken = new ReadableStream({ start: body => body.error(new TypeError('network error')) });
   vi.spyOn(globalThis, 'fetch')
@@ -72,7 +72,7 @@ it.each([
   expect(await ask()).toMatchObject({ data: {} });
 });
 
-describe('an answer that never comes', () => {
+describe('a request that gets no response', () => {
   beforeEach(() => vi.useFakeTimers());
   afterEach(() => vi.useRealTimers());
 
@@ -87,9 +87,9 @@ describe('an answer that never comes', () => {
   };
 
   it.each([
-    ['a minute', {}, 60],
-    ['three for an order', { takesLong: true }, 180],
-  ])('is an outage after %s', async (_, options, seconds) => {
+    ['one minute', {}, 60],
+    ['three minutes if “takesLong” is set', { takesLong: true }, 180],
+  ])('fails as an outage after %s', async (_, options, seconds) => {
     const { ended, isStopped } = asked(options);
     await vi.advanceTimersByTimeAsync((seconds - 1) * 1000);
     expect(ended).not.toHaveBeenCalled();

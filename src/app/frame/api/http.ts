@@ -6,59 +6,71 @@ import { within } from './time-limit';
 
 export interface HttpOptions {
   url: string;
-  /** "GET" unless said otherwise. */
+  /** "GET" by default. */
   method?: string;
-  /** As `withQuery` takes them. */
+  /** Parameters for the URL's query, as `withQuery` writes them. */
   params?: Record<string, unknown>;
-  /** The body: JSON, unless it is a form, a file or a text. */
+  /** The body. It is sent as JSON, unless it is a form, a file or a text. */
   data?: unknown;
   headers?: Record<string, string>;
-  /** Keeps a successful answer for the life of the app and gives it to the same request again. */
+  /**
+   * Caches a successful response until the page is closed or reloads, and returns it for further requests with the same
+   * URL.
+   */
   cache?: boolean;
-  /** Arrives though the page is left or loads anew meanwhile. For small bodies only. */
+  /** Sends the request even if the page is closed or reloads meanwhile. Only possible with a small body. */
   keepalive?: boolean;
-  /** Nothing is read of a success, so its status alone counts: a web server may say it in a sentence or a page. */
+  /**
+   * Whether only the status of a successful response counts. Its body isn't parsed, and may be anything, such as a web
+   * page.
+   */
   unread?: boolean;
-  /** The answer may need minutes instead of one: a bank is asked, or a file is sent. */
+  /** Waits three minutes for the response instead of one, because the back end has to ask a bank, or a file is sent. */
   takesLong?: boolean;
-  /** For a request that is made in somebody's name: whether that shopper's login still holds. */
+  /** For a request on behalf of a logged-in shopper: returns whether the login that was sent is still valid. */
   isLoginHeld?: () => boolean;
 }
 
 export interface HttpAnswer<T = unknown> {
   /**
-   * What came, in the form of `inForm`; null without an answer. One that holds nothing is an empty text, which can be taken
-   * apart like a record that has no fields, and is false.
+   * The body, converted by `inForm`, or null without a response. For an empty body, this is an empty text. It is falsy,
+   * and can be destructured like an object without fields.
    */
   data: T;
-  /** 0 when no answer came, and `UNREADABLE` when there was one. */
+  /** 0 if there was no response, and `UNREADABLE` if it was unusable or took too long. */
   status: number;
   statusText: string;
   headers: Headers;
   config: HttpOptions;
 }
 
-/** Of an answer that was cut off, isn't the back end's or doesn't come: the network is there. */
+/**
+ * Status of a response that is cut off, doesn't come from the back end or doesn't arrive in time, although the device
+ * is online.
+ */
 const UNREADABLE = -1;
 
 const MINUTE = 60_000;
 
-/** Some answers are no JSON but "pong", "OK" or a code, which may have other signs than letters and digits. */
+/**
+ * Matches responses that are a single word instead of JSON, such as "pong", "OK" or a code. A code may also contain
+ * special characters.
+ */
 const IS_WORD = /^[^\s<>{}[\]"]+$/;
 
-/** Sends requests as they are. What goes to the back end goes through `Api`. */
+/** Sends requests without changing them. Requests to the back end have to go through `Api`. */
 @Injectable({ providedIn: 'root' })
 export class Http {
   private readonly zone = inject(NgZone);
   private readonly cached = new Map<string, Answered>();
 
-  /** Rejects with the answer when its status tells of a failure. */
+  /** Returns the response. Rejects with it if the status isn't one of success. */
   async send(config: HttpOptions): Promise<HttpAnswer> {
     const answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
     const { url, params = {}, cache } = config;
     const address = withQuery(url, params);
     try {
-      // Nothing changes on the screen before the whole answer is in.
+      // Runs outside Angular's zone, because nothing on the screen changes before the whole response has arrived.
       const limit = config.takesLong ? 3 * MINUTE : MINUTE;
       const fetched = () =>
         this.zone.runOutsideAngular(() => within(limit, signal => fetchWhole(address, config, signal)));
@@ -77,10 +89,13 @@ export class Http {
   }
 }
 
-/** The text is missing when the connection broke off within it. */
+/** A response. It has no `text` if the connection broke off before the end. */
 type Answered = Omit<EarlyAnswer, 'text'> & { text?: string };
 
-/** What is being asked. Chromium would keep the same question waiting for that answer, which may never come. */
+/**
+ * URLs of the requests in progress. A second request for the same URL is sent with "no-store". Otherwise, Chromium
+ * would hold it back until the first one gets its response, which may never come.
+ */
 const underway = new Set<string>();
 
 async function fetchWhole(
@@ -110,7 +125,10 @@ async function fetchWhole(
   }
 }
 
-/** The answer to what the start page has asked for already. It answers once. */
+/**
+ * Returns the response if the start page has sent the same request before the app ran. Each of these responses is used
+ * only once.
+ */
 function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
   const answer = qv.early?.[key];
   delete qv.early?.[key];
@@ -118,8 +136,8 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
 }
 
 /**
- * The value of an answer. A success that can't be read is none: the login page of a train's network, an error's text, or
- * an answer that was cut off.
+ * Parses the body of a response. Throws an error if the body was cut off. Also throws if the response is successful,
+ * but neither JSON nor a single word, such as the login page of a Wi-Fi network.
  */
 function parsed(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
   if (text === undefined) throw new Error('The answer was cut off');
@@ -127,7 +145,7 @@ function parsed(text: string | undefined, { url, isSuccess }: { url: string; isS
   if (!word || word === 'null') return '';
   try {
     const value: unknown = JSON.parse(word);
-    // A code of many digits isn't meant as a number, which would round it.
+    // Returns a code with many digits as a text, because a number would round it.
     return typeof value === 'number' && String(value) !== word ? word : inForm(value, url);
   } catch (error) {
     if (isSuccess && !IS_WORD.test(word)) throw error;

@@ -1,6 +1,9 @@
 import { Component } from '@angular/core';
 
-/** The page's loading indicator. It waits a moment, so that quick answers don't make it flash. */
+/**
+ * The loading indicator of the whole page. It appears after a short delay, so that it doesn't flash during quick
+ * requests.
+ */
 @Component({
   selector: 'loader',
   template: '',

@@ -4,12 +4,12 @@ import { Loading } from './loading';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  // Test files share their page: another may have left its indicator there.
+  // All test files use the same page, so another one may have left its loading indicator there.
   document.body.replaceChildren();
 });
 afterEach(() => void vi.useRealTimers());
 
-it('shows an element while it loads, and the page its own indicator', () => {
+it('shows the given elements while they load, and the page’s indicator if no element is given', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const done = [loading.raise(list), loading.raise({ element: list, activeClass: 'busy' }), loading.raise(undefined)];
@@ -24,7 +24,7 @@ it('shows an element while it loads, and the page its own indicator', () => {
   expect(document.body.classList).not.toContain('has-loading');
 });
 
-it('counts each screen apart, and hides nothing that loads again by then', () => {
+it('counts each screen separately, and doesn’t hide an element that is loading again', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const location = TestBed.inject(Location);
@@ -41,7 +41,7 @@ it('counts each screen apart, and hides nothing that loads again by then', () =>
   expect(list.style.display).toBe('block');
 });
 
-it('tells what a press waits for from what loads by itself', () => {
+it('marks the tapped button during requests that the tap has caused, but not during others', () => {
   const loading = TestBed.inject(Loading);
   const button = document.body.appendChild(document.createElement('button'));
   const isAwaited = () => [button, document.body].map(each => each.classList.contains('awaited'));
@@ -51,7 +51,7 @@ it('tells what a press waits for from what loads by itself', () => {
   const other = loading.raise(null);
   expect(isAwaited()).toEqual([true, true]);
   first();
-  // What the answer leads to is for the press, too.
+  // A request that begins right after the response counts as caused by the tap, too.
   const second = loading.raise(null);
   expect(isAwaited()).toEqual([true, true]);
   second();

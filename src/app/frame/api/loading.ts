@@ -5,10 +5,10 @@ import { Loader } from './loader';
 import { Press, Presses } from './presses';
 import type { ApiOptions } from './types';
 
-/** Counts what is loading, by element and by screen, and shows the elements while they do. */
+/** Counts what is loading, for each element and screen. Shows an element as long as its count isn't zero. */
 @Injectable({ providedIn: 'root' })
 export class Loading {
-  /** Milliseconds. */
+  /** Delays in milliseconds before an element is shown or hidden. */
   showLoadingAfter = 0;
   hideLoadingAfter = 0;
   private readonly injector = inject(EnvironmentInjector);
@@ -19,8 +19,8 @@ export class Loading {
   private loader?: HTMLElement;
 
   /**
-   * Adds to the count of an element, of the page's own indicator when there is none, and shows or hides it.
-   * Answers the path that the count stands under.
+   * Adds `delta` to the count of an element, or of the page's loading indicator if there is no element. Then shows or
+   * hides it. Returns the path of the screen for which it is counted.
    */
   counter(
     element: HTMLElement | null | undefined,
@@ -42,12 +42,15 @@ export class Loading {
     return path;
   }
 
-  /** What an element waits for; no screen uses it so far. */
+  /** Returns the count of an element, or of the page's loading indicator. No screen uses this. */
   getCount(element: HTMLElement | null = null, path = this.path()): number {
     return this.counts.get(element ?? this.global())?.[path] ?? 0;
   }
 
-  /** Raises a count by one; the answered function takes it back. What shows nowhere else shows where it was pressed. */
+  /**
+   * Raises the count of an element by one. Returns a function that lowers it again. Without an element, the tapped
+   * button also shows that something is loading.
+   */
   raise(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
     const { element, activeClass } =
       target && 'element' in target ? target : { element: target, activeClass: undefined };

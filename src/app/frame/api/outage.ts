@@ -1,17 +1,20 @@
 import type { RequestError } from './types';
 
-/** Refusals that mean "later": too slow, too many. */
+/** Statuses with which the back end asks to try again later: a timeout, and too many requests. */
 const PASSING = [408, 429];
 
-/** No answer came, or the back end couldn't give one: the same request may succeed later. */
+/** Whether the request got no response, or the back end failed. The same request may succeed later. */
 export const isOutage = (error: unknown): boolean => {
   const { status, statusCode = status } = (error ?? {}) as Partial<RequestError>;
   return Number(statusCode) <= 0 || Number(statusCode) >= 500 || PASSING.includes(statusCode!);
 };
 
-/** The text that says why nothing came: by the request's status, or else as far as the device knows. */
+/**
+ * Returns the text that tells the shopper why data is missing. It depends on the request's status or, without one, on
+ * whether the device is online.
+ */
 export const whatFailed = (status?: number): string =>
   (status ?? navigator.onLine) ? 'Something went wrong' : 'No Internet connection';
 
-/** What was asked for isn't there, or not any more: a link was old, or another device has deleted it. */
+/** Whether the requested object doesn't exist. The link may be old, or another device may have deleted the object. */
 export const isGone = (error: unknown): boolean => (error as Partial<RequestError>).statusCode === 404;

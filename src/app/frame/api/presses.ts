@@ -1,20 +1,23 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 
-/** Something that the shopper pressed. */
+/** A tap on a button, a link or a label. */
 export interface Press {
   readonly element: Element;
 }
 
-/** Milliseconds within which what follows from a press, or from an answer to it, begins. */
+/**
+ * Requests that begin this soon after a tap count as caused by it, in milliseconds. So do those that begin this soon
+ * after the response to such a request.
+ */
 const MOMENT = 50;
 
 /**
- * Tells what a press waits for from what loads by itself: it begins with the press, or with an answer that came for it. As
- * long as there is any, what was pressed looks so, and the page's body has the class `awaited`, too.
+ * Tells requests that a tap has caused from those that the app sends by itself. As long as a request of the first kind
+ * is in progress, the tapped element and the page's body have the class `awaited`.
  */
 @Injectable({ providedIn: 'root' })
 export class Presses {
-  /** What begins now is for it. */
+  /** The tap that has caused the requests that begin now, if any. */
   current: Press | null = null;
   private readonly zone = inject(NgZone);
   private readonly counts = new WeakMap<Element, number>();
@@ -29,7 +32,10 @@ export class Presses {
     this.zone.runOutsideAngular(() => document.addEventListener('click', press, { capture: true }));
   }
 
-  /** What begins next is for that press, unless there was another since. */
+  /**
+   * Sets `current` for a moment, so that requests that begin now count as caused by this tap. Does nothing if there has
+   * been a newer tap.
+   */
   follow(press: Press): void {
     if (press !== this.latest) return;
     clearTimeout(this.timer);
@@ -37,12 +43,12 @@ export class Presses {
     this.timer = this.zone.runOutsideAngular(() => setTimeout(() => (this.current = null), MOMENT));
   }
 
-  /** The press has led to a screen, which says itself what it waits for. */
+  /** Call this when a new screen opens. It shows itself what it is loading, so the tap before no longer matters. */
   end(): void {
     this.latest = this.current = null;
   }
 
-  /** The press waits for something until the answered function is called. */
+  /** Marks the tapped element as waiting, until the returned function is called. */
   wait(press: Press | null): () => void {
     if (!press) return () => undefined;
     this.count(press, 1);

@@ -1,6 +1,8 @@
 import type { Events } from '../events';
 import type { ApiOptions, RequestError } from './types';
 
-/** Hands a failure that its request kept from the central alert to that after all, whatever the request wanted. */
+/**
+ * Shows the central alert for a failed request whose options have suppressed it. `apiOptions` replace those options.
+ */
 export const tellFailure = (events: Events, failure: unknown, apiOptions: ApiOptions = {}): void =>
   events.emit('qvApi.error', { ...(failure as RequestError), apiOptions });

@@ -1,8 +1,8 @@
 const TICK = 5000;
 
 /**
- * What comes of the work, unless that takes too long: then it is told to stop, and fails. Time is counted in ticks, as a
- * phone that sleeps has none: it finds the answer when it wakes.
+ * Returns the result of the work. If it takes longer than `limit` milliseconds, aborts it and rejects. Counts ticks of
+ * a timer instead of comparing times, because the time in which a phone sleeps mustn't count.
  */
 export function within<T>(limit: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const tooLate = new AbortController();

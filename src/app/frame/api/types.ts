@@ -1,60 +1,63 @@
 import type { HttpAnswer, HttpOptions } from './http';
 
-/** What a request wants from the client. */
+/** Options for how `Api` handles a request. */
 export interface ApiOptions {
   /** A newer request with the same id aborts the older one. */
   id?: string;
-  /** Shows that it is loading; the global indicator when none. */
+  /** The element that shows that the request is in progress. By default, it is the page's loading indicator. */
   loadingElement?: HTMLElement | { element: HTMLElement; activeClass?: string } | null;
-  /** The screen itself shows that it is loading, and an outage: no indicator, and no alert. */
+  /**
+   * Whether the screen shows by itself that it is loading, and that there is an outage. Then there is no loading
+   * indicator, and no alert for an outage.
+   */
   ownLoading?: boolean;
   /** No loading indicator and no "qvApi.error". */
   fireAndForgot?: boolean;
-  /** A failure that a retry rule covers isn't retried. */
+  /** Whether the retry rules don't apply to this request. */
   doNotRetry?: boolean;
-  /** False keeps the client's own method override away. */
+  /** False turns off `ApiProvider.httpMethodOverride` for this request. */
   httpMethodOverride?: boolean;
-  /** The central alert says nothing of a failure; the caller does. */
+  /** Suppresses the central alert for a failure, because the caller handles it. */
   hideError?: boolean;
-  /** The same for failures with this status only. */
+  /** Suppresses the central alert for failures with this status only. */
   expectedStatus?: number;
 }
 
-/** What the back end says of a failure. */
+/** The body of a response that reports a failure. */
 export interface Failure {
   error?: string;
   errorCode?: string;
   code?: string;
   status?: string;
-  /** The text of `error` is meant for the shopper. */
+  /** Whether the text in `error` is meant for the shopper. */
   informative?: boolean;
   errors?: Record<string, unknown> | unknown[];
   missingProducts?: { title?: string; names?: Record<number, { short?: string }> }[];
 }
 
-/** A request that has ended, as "qvApi.response" tells it. */
+/** A request that has ended. The event "qvApi.response" contains this. */
 export interface Finished<T = unknown> extends HttpAnswer<T> {
   /** The body, the same as `data`. */
   response: T;
   statusCode: number;
-  /** Without what was sent, which may hold a password or a card. */
+  /** Lacks the data that was sent, because it may contain a password or a card number. */
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
-  /** It carried a login token, which was the shopper's still when the answer came, or no longer. */
+  /** For a request on behalf of a logged-in shopper: whether their login was still valid when the response arrived. */
   login?: 'held' | 'ended';
 }
 
 /** What a failed request rejects with. */
 export interface RequestError extends Finished<Failure | null> {
-  /** The retry rule that would have applied, for a request that isn't to be retried. */
+  /** The name of the retry rule that would have applied to this request without `doNotRetry`. */
   retryName?: string;
 }
 
-/** What a request rejects with that was aborted or replaced by a newer one. */
+/** The error with which a request rejects if it was aborted, for example by a newer one with the same id. */
 export interface Aborted {
   aborted: true;
   apiOptions: ApiOptions;
-  /** The answer or failure, when one had arrived. */
+  /** The response, if the request had been sent already. It may be a failure. */
   response?: HttpAnswer;
 }
 

@@ -3,10 +3,10 @@ import { merged, tryParseJson } from '../json';
 import type { ByLanguage } from './settings';
 import type { RetailerSettings } from './types';
 
-/** Texts and pictures by the situation of the dialog that they are for. */
+/** Texts, or URLs of pictures. The key is the situation in which the dialog shows them. */
 type BySituation = Record<string, string | undefined>;
 
-/** How the retailer wants the choose-area dialog, in one language. */
+/** The retailer's own texts, pictures and colours for the choose-area dialog, in one language. */
 export interface AdvancedAreaSettings extends Record<(typeof RECORDS)[number], BySituation> {
   id?: number;
   retailerId: number;
@@ -25,7 +25,7 @@ export interface AdvancedAreaSettings extends Record<(typeof RECORDS)[number], B
   expressDeliveryButtonText: string;
 }
 
-/** Those that arrive as JSON texts. */
+/** Fields that the back end sends as JSON texts. */
 const RECORDS = [
   'popupTitle',
   'popupSubTitle',
@@ -39,7 +39,7 @@ const RECORDS = [
   'contactDetails',
 ] as const;
 
-/** The settings of every language; what the retailer left out is empty. */
+/** Returns the settings for each language. Fields that the retailer hasn't set get default values. */
 export function advancedAreaSettings(retailer: RetailerSettings): ByLanguage<AdvancedAreaSettings> {
   const settings = retailer.advancedAreaAvailabilitySettings ?? [];
   return Object.fromEntries(

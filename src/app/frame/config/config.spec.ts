@@ -40,7 +40,7 @@ const shop = (): RetailerSettings => ({
   languages: [{ languageId: 2 }, { languageId: 1 }],
 });
 
-/** Opens the app at an address, on a device that remembers something. */
+/** Starts the app at a URL, with `stored` in the device's storage. */
 async function start(
   url = '/',
   stored: Record<string, string> = {},
@@ -83,7 +83,7 @@ const kept = () =>
     ['BranchId', 'BranchAreaId', 'IsAreaChosen', 'LanguageId'].map(key => [key, localStorage.getItem(`zentaro${key}`)]),
   );
 
-it('restores the branch and area that the shopper chose, then says that the app may begin', async () => {
+it('restores the stored branch and area, and then emits “config.initiated”', async () => {
   const { chosen, heard } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '52',
@@ -93,13 +93,13 @@ it('restores the branch and area that the shopper chose, then says that the app 
   expect(heard).toEqual(['config.language.set', 'config.branch.set', 'config.branchAreaId.set', 'config.initiated']);
 });
 
-it('begins without a branch when the shopper must choose, or when the choice fails', async () => {
+it('starts without a branch if the shopper has to choose one, or if restoring it fails', async () => {
   expect((await start()).heard).toEqual(['config.language.set', 'config.initiated']);
   vi.spyOn(console, 'error').mockReturnValueOnce();
   expect((await start('/', {}, { areasFail: true })).heard).toEqual(['config.language.set', 'config.initiated']);
 });
 
-it('forgets a stored area that the branch no longer has', async () => {
+it('removes a stored area that the branch no longer has', async () => {
   const { chosen } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '61',
@@ -109,7 +109,7 @@ it('forgets a stored area that the branch no longer has', async () => {
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
 });
 
-it('stores nothing of the branch that a link names, until the shopper chooses another', async () => {
+it('a branch in the URL doesn’t replace the stored one, until the shopper chooses a branch', async () => {
   const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
   const { branches, chosen, config, reload } = await start('/?branchId=6&inviteId=3', before);
   expect(chosen).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
@@ -120,7 +120,7 @@ it('stores nothing of the branch that a link names, until the shopper chooses an
   await vi.waitFor(() => expect(reload).toHaveBeenCalledWith('/?inviteId=3'));
 });
 
-it('keeps an area that the shopper chooses in the branch that a link names', async () => {
+it('stores an area that the shopper chooses in the branch from the URL', async () => {
   const before = { zentaroBranchId: '6', zentaroBranchAreaId: '61' };
   const { branches } = await start('/?branchId=5', before);
   await branches.changeBranch(5, 52);
@@ -160,7 +160,7 @@ describe('changeBranch', () => {
   });
 });
 
-it('takes a login token out of the home address, which no reload needs', async () => {
+it('removes a login token from the URL of the home screen, but not from those of other screens', async () => {
   const { config } = await start('/?token=abc&userId=12&loginOrRegister=1&branchId=6');
   expect(config.loginAsData).toMatchObject({ token: 'abc', userId: 12, branchId: 6 });
   expect(location.search).toBe('?userId=12&branchId=6');
@@ -168,7 +168,7 @@ it('takes a login token out of the home address, which no reload needs', async (
   expect(location.search).toBe('?token=abc&userId=12');
 });
 
-it('offers the languages of the retailer, or those that its setting names', async () => {
+it('offers the retailer’s languages, or those in its setting “activeLanguages” if that is valid', async () => {
   const cultures = async (activeLanguages?: string) => {
     const { config } = await start('/', {}, { retailer: { ...shop(), settings: { activeLanguages } } });
     return config.retailerLanguages.map(({ culture }) => culture);

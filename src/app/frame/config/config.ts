@@ -26,11 +26,11 @@ declare module '../events' {
   }
 }
 
-/** What other subsystems keep on `Config`; each merges its own in with `declare module`. */
+/** Data that other folders store in `Config`. Each folder adds its own fields with `declare module`. */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface ConfigRecords {}
 
-/** Sets the branch and area to start with, once the retailer's configuration is there. */
+/** Sets the branch and area with which the app starts. Called when the retailer's configuration is loaded. */
 export const RESTORE_AREA = hook<() => Promise<void>>('restoring the area of Config');
 
 const PageData = class {
@@ -39,7 +39,10 @@ const PageData = class {
   }
 } as new () => MobileData & ConfigRecords;
 
-/** What the app is configured with at any moment. Its fields that come from the back end are there after `waitForInit`. */
+/**
+ * The current configuration of the app: its build, its retailer and the language. The fields from the back end are set
+ * once `waitForInit` has resolved.
+ */
 @Injectable({ providedIn: 'root' })
 export class Config extends PageData {
   private readonly events = inject(Events);
@@ -48,27 +51,27 @@ export class Config extends PageData {
 
   readonly languages = languages;
   language: Language = languages[0];
-  /** The build's own language. */
+  /** The retailer's main language, which is set in the build. */
   retailerLanguage: Language = languages[0];
-  /** Those that the shopper may choose. */
+  /** The languages that the shopper can choose. */
   retailerLanguages: Language[] = [];
   defaultWeightUnitNames: ByLanguage = {};
 
-  /** What the address that opened the app said of who is logged in, and where. */
+  /** The login, branch and organisation that were in the URL with which the app was opened. */
   loginAsData: LoginAsData = inject(Destination).start.loginAsData;
-  /** The page is being rendered for a search engine. */
+  /** Whether the page is being rendered for a search engine. */
   isPrerender = false;
-  /** Start-up dialogs are left out at this start. */
+  /** Whether dialogs that usually open at the start of the app are left out this time. */
   preventDialogsOnLoad = false;
-  /** The shopper has chosen an area in another branch, for which the app has loaded anew. */
+  /** Whether the app has reloaded because the shopper has chosen an area of another branch. */
   readonly hasChosenBranch: boolean;
 
-  /** The retailer has texts and pictures of its own for the choose-area dialog. */
+  /** Whether the retailer has its own texts and pictures for the choose-area dialog. */
   advancedAreaAvailabilityEnabled = false;
   advancedAreaAvailabilitySettings: ByLanguage<AdvancedAreaSettings> = {};
   contactUsPageDesign: { isUseContactPage: boolean; content?: ContactUsPageDesign } = { isUseContactPage: false };
 
-  /** Settles when the texts of the first language are there. */
+  /** Resolves when the texts of the first language are loaded, or when loading them has failed. */
   readonly texts: Promise<void>;
 
   private wantedLanguage?: Language;
@@ -91,25 +94,26 @@ export class Config extends PageData {
     const first = this.language;
     const errors = inject(ErrorHandler);
     this.texts = this.loadTexts(first).catch(error => {
-      // Readable at least; the next start tries the chosen language again.
+      // Shows the app in English, but doesn't store that. The next start tries to load the chosen language again.
       if (this.language === first && !Object.keys(first.translations).length) this.language = EnLanguage;
       errors.handleError(error);
     });
-    // As soon as whoever is making this service has it: all products wait for the configuration.
+    // Waits until this service has been created, because the request for the configuration needs it. Waits no longer
+    // than that, because all products wait for the configuration.
     queueMicrotask(() => void this.start());
   }
 
-  /** A configuration that doesn't say is that of a shop being worked on. */
+  /** The shop's status. Without one in the configuration, the shop counts as being in maintenance. */
   get status(): number {
     return this.retailer?.status ?? RETAILER_STATUSES.IN_MAINTENANCE;
   }
 
-  /** Nobody may shop here now. */
+  /** Whether the shop is closed to all shoppers. */
   get isClosed(): boolean {
     return this.status === RETAILER_STATUSES.IN_MAINTENANCE || this.status === RETAILER_STATUSES.DISABLED;
   }
 
-  /** What the screens call the retailer. */
+  /** The retailer's name, as the screens show it. */
   get retailerName(): string | undefined {
     const { retailer } = this;
     return retailer?.settings.appName || retailer?.title || retailer?.name;
@@ -119,35 +123,42 @@ export class Config extends PageData {
     return this.retailer?.mobileLogoUrl || this.retailer?.logoUrl;
   }
 
-  /** What a screen reader says for the logo. */
+  /** The text that a screen reader reads for the logo. */
   get logoAccessibilityText(): string {
     return this.retailer?.settings.mobileLogoAccessibilityText ?? '';
   }
 
-  /** Some retailers want all pictures of a strip at once, also those that are out of sight. */
+  /**
+   * How the browser loads pictures. Some retailers want all of them to be loaded at once, including those that aren't
+   * visible yet.
+   */
   get pictureLoading(): 'eager' | 'lazy' {
     return this.retailer?.disableLazyLoading ? 'eager' : 'lazy';
   }
 
-  /** Dates are written the American way. */
+  /** Whether the shop is in the United States. Its currency tells. */
   get isUs(): boolean {
     return this.currencySymbol === '$';
   }
 
-  /** Settles once branch and area are settled as far as they can be without the shopper. */
+  /**
+   * Resolves when the configuration is loaded, and the branch and area are set. If the shopper has to choose these,
+   * resolves without them.
+   */
   async waitForInit(): Promise<true> {
     if (!this.initiated) await this.events.next('config.initiated');
     return true;
   }
 
   /**
-   * Changes the language once its texts are there, and fails without them. Emits "config.language.set".
-   * `dropFromAddress` takes the language out of the address, where it would win at the next start.
+   * Loads the texts of a language, and then switches to it. Emits "config.language.set". Rejects if the texts can't be
+   * loaded. With `dropFromAddress`, also removes the language from the URL, because it would override the chosen one at
+   * the next start.
    */
   async setLanguage(language: Language, dropFromAddress = false): Promise<void> {
     this.wantedLanguage = language;
     await this.loadTexts(language);
-    // Another may have been chosen meanwhile.
+    // The shopper may have chosen yet another language meanwhile.
     if (language === this.wantedLanguage) this.applyLanguage(language);
     const url = this.location.path();
     if (dropFromAddress && queryOf(url).has('lang')) this.location.replaceState(withParams(url, { lang: null }));
@@ -159,13 +170,16 @@ export class Config extends PageData {
     this.events.emit('config.language.set', language);
   }
 
-  /** Also those of the build's language, which stands in for missing ones. Without them texts show in English. */
+  /** Loads the texts of a language, and those of the retailer's main language, which replace missing texts. */
   private async loadTexts(language: Language): Promise<void> {
     const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
     await insist(() => Promise.all(needed.map(loadTexts)));
   }
 
-  /** Whatever fails on the way, the app gets to know that it may begin. */
+  /**
+   * Loads the retailer's configuration and restores the area. Then emits "config.initiated", even if something has
+   * failed.
+   */
   private async start(): Promise<void> {
     try {
       this.takeRetailer(await this.injector.get(Retailer).getRetailerSettings());

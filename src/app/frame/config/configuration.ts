@@ -1,2 +1,2 @@
-/** The request for what the back end says of the retailer. */
+/** The request for the retailer's configuration. */
 export const CONFIGURATION = { url: 'retailers/:rid/configuration', params: { isDoEbt: 1 } };

@@ -8,7 +8,7 @@ interface Line {
   color?: string;
 }
 
-/** Parts of a contact page that the retailer has designed. */
+/** The sections of a contact page that the retailer has designed. */
 export const CONTACT_US_ENUM = {
   BACKGROUND: 'background',
   MAIN_TEXT: 'main-text',
@@ -22,7 +22,7 @@ export interface Section {
   sort?: number;
 }
 
-/** Another way to reach the retailer. */
+/** A way to contact the retailer, with a title and a link. */
 export interface Channel {
   logo?: string;
   accessibilityImage?: string;

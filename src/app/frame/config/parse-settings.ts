@@ -1,7 +1,7 @@
 import { SWITCHES } from './settings';
 import type { RetailerSettings } from './types';
 
-/** Settings that arrive as JSON texts and are read as records. */
+/** Settings that the back end sends as JSON texts, and that the app reads as objects. */
 const RECORDS = [
   'specialNameReplacement',
   'creditCardTextReplacement',
@@ -18,7 +18,10 @@ const RECORDS = [
   'creditCard3DSModes',
 ] as const;
 
-/** Makes a retailer configuration as it arrives what the app reads. A text that doesn't parse counts as empty. */
+/**
+ * Converts the settings in a retailer's configuration to the types that the app expects. Changes the configuration in
+ * place. A setting with invalid JSON is removed.
+ */
 export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   const settings = (retailer.settings ??= {}) as Record<string, unknown>;
   for (const each of [settings, ...retailer.branches.map(branch => branch.settings)]) {
@@ -33,7 +36,10 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   return retailer;
 }
 
-/** Settings are texts, whichever of them a back end writes as numbers. An empty one isn't set, nor hides the retailer's. */
+/**
+ * Converts numbers to texts, because back ends write some settings as numbers. Removes empty settings, because those of
+ * a branch would otherwise hide the retailer's.
+ */
 function parseTexts(settings: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(settings)) {
     if (value === null || value === '') delete settings[name];
@@ -41,7 +47,7 @@ function parseTexts(settings: Record<string, unknown>): void {
   }
 }
 
-/** Switches arrive as texts, mostly "true" and "false". One that isn't there stays undefined. */
+/** Converts switches from texts, mostly "true" and "false", to booleans. A switch that isn't set stays undefined. */
 export function parseSwitches(settings: object): void {
   for (const [name, value] of Object.entries(settings)) {
     const isSwitch = (value === 'true' || value === 'false') && name !== 'setCartNameToBasket';

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('shares one fetch for 30 minutes and shows the next picture at each', async () => {
+it('requests the configuration again after 30 minutes, and then shows the next picture', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { retailer, request } = setUp(() => configuration());
   const pictures = [];
@@ -43,7 +43,7 @@ it('shares one fetch for 30 minutes and shows the next picture at each', async (
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('a later configuration has what the app added to the first: the video for home, and the branch’s phone', async () => {
+it('a later configuration also has the active video and the phone number that the app added to the first', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
   const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));
@@ -57,7 +57,7 @@ it('a later configuration has what the app added to the first: the video for hom
   expect(later).toMatchObject({ homePageActiveVideo: { url: 'app' }, contactPhone: '03-5550000' });
 });
 
-it('asks again for the first configuration, later and later, until it is there', async () => {
+it('repeats the request for the first configuration at growing intervals', async () => {
   vi.useFakeTimers();
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -75,12 +75,12 @@ it('asks again for the first configuration, later and later, until it is there',
   expect(asked).toEqual([1, 2, 2, 3, 3]);
   retailer.failure!.retry!();
   expect(await settings).toMatchObject({ id: 1 });
-  // The device's storage tells of a change.
+  // The test environment's storage also uses a timer after each change. This lets it end.
   await vi.advanceTimersByTimeAsync(0);
   expect([retailer.failure, vi.getTimerCount()]).toEqual([undefined, 0]);
 });
 
-it('asks again for the first configuration when the shopper says so, and keeps the last while a later one fails', async () => {
+it('the shopper can retry the first request, and the old configuration stays valid while later requests fail', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -108,7 +108,7 @@ it('asks again for the first configuration when the shopper says so, and keeps t
   expect(await retailer.getRetailerSettings()).not.toBe(await settings);
 });
 
-it('parses the settings that are records and switches; one that is broken counts as empty', async () => {
+it('converts settings that are objects or switches, and removes those with invalid JSON', async () => {
   const { retailer } = setUp(() =>
     configuration({
       specialNameReplacement: '{"2":"deal"}',
@@ -136,7 +136,7 @@ it('parses the settings that are records and switches; one that is broken counts
   expect(settings.specificAddressDetails).toBeUndefined();
 });
 
-it('has all other settings as texts, and none that is empty', async () => {
+it('converts all other settings to texts, and removes empty ones', async () => {
   const settings = {
     specialsCalculationTime: 3,
     deliveryMethodDefault: 1,
@@ -152,7 +152,7 @@ it('has all other settings as texts, and none that is empty', async () => {
   ]);
 });
 
-it('reads the retailers that the page holds once: later the app’s records lead back to them', async () => {
+it('converts the retailers in the page only once, because they may later have circular references', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const other = configuration({ minimumOrderPrice: 20 }) as RetailerSettings & { itself?: object };
   const { multiRetailers } = qv.mobileData;

@@ -11,7 +11,10 @@ import type { RetailerSettings } from './types';
 
 declare module '../events' {
   interface AppEvents {
-    /** The configuration was fetched once more: `Retailer` has the new one, and `Config` that of the start. */
+    /**
+     * The configuration was loaded again. `Retailer` has the new one, but `Config` still has the one from the start of
+     * the app.
+     */
     'retailer.renewed': RetailerSettings;
   }
 }
@@ -33,11 +36,14 @@ export interface AppVersionUpdatePopup {
 
 const HELD_FOR = 30 * 60 * 1000;
 const AGAIN_AFTER = 60 * 1000;
-/** The first configuration is asked for again so soon, and then after twice the time, up to `AGAIN_AFTER`. */
+/**
+ * The pause before the request for the first configuration is repeated. It doubles after each failure, up to
+ * `AGAIN_AFTER`.
+ */
 const FIRST_AGAIN_AFTER = 2 * 1000;
 const PICTURE_INDEX = 'zentaroHomePageImageIndex';
 
-/** What the back end says of the retailer. */
+/** Loads the retailer's configuration, and other data about the retailer, from the back end. */
 @Injectable({ providedIn: 'root' })
 export class Retailer {
   private readonly api = inject(Api);
@@ -48,22 +54,23 @@ export class Retailer {
   private askedAt = 0;
   private checking?: ReturnType<typeof setTimeout>;
   private domain?: Promise<string>;
-  /** The back end's own addresses, as far as they are known; only they get the login token. */
+  /** The origins that are known to be the back end's. Only requests to these contain the login token. */
   private readonly ownOrigins = new Set([origin(API_BASE_URL)]);
   private cameraPopup?: Promise<{ CameraPermissionPopup?: CameraPermissionPopup }>;
   private updatePopup?: Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }>;
 
-  /** Address of the home background picture chosen at the last fetch. */
+  /** URL of the home screen's background picture. Another one is chosen whenever the configuration is loaded. */
   backgroundImage?: string;
   /**
-   * Set while the app can't start for want of the configuration; status 0 is no connection. Without `retry` it is being
-   * asked for again.
+   * Set while the app can't start because the configuration couldn't be loaded. Status 0 means that there is no
+   * connection. `retry` repeats the request at once. It is missing while the request is being repeated.
    */
   failure?: { status: number; retry?: () => void };
 
   /**
-   * One copy, shared. The first fetch goes on until it succeeds. After 30 minutes who asks has the next one fetched, but
-   * nobody waits for it: until it is there, the copy before holds.
+   * Returns the configuration. All callers share one object. The first request is repeated until it succeeds. If the
+   * configuration is older than 30 minutes, a call also starts to load it again, but returns the old one without
+   * waiting.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
     this.settings ??= this.load(true).catch(error => {
@@ -74,12 +81,15 @@ export class Retailer {
     return this.settings;
   }
 
-  /** What `getRetailerSettings` would answer, if it is at hand. */
+  /** The latest configuration, or undefined if none is loaded yet. */
   get current(): RetailerSettings | undefined {
     return this.latest;
   }
 
-  /** Something speaks against the configuration: it is fetched again, but never twice a minute. */
+  /**
+   * Loads the configuration again, but not more than once a minute. Call this if something suggests that it has
+   * changed.
+   */
   check(): void {
     this.checking ??= setTimeout(
       () => {
@@ -90,21 +100,21 @@ export class Retailer {
     );
   }
 
-  /** The retailer's texts of the dialog that asks for the camera. */
+  /** Returns the retailer's texts for the dialog that asks for permission to use the camera. */
   getCameraPermissionPopupSettings(): Promise<{ CameraPermissionPopup?: CameraPermissionPopup }> {
     return (this.cameraPopup ??= this.api.request({
       url: 'v2/retailers/:rid/configurations/cameraPermissionPopup',
     }));
   }
 
-  /** The retailer's texts of the dialog that asks for an update of the app. */
+  /** Returns the retailer's texts for the dialog that asks the shopper to update the app. */
   getAppVersionUpdatePopupSettings(): Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }> {
     return (this.updatePopup ??= this.api.request({
       url: 'v2/retailers/:rid/configurations/appVersionUpdatePopup',
     }));
   }
 
-  /** The base of every relative address, with a "/" at its end. Never fails. */
+  /** Returns the URL, with a "/" at its end, to which the relative URLs of requests are appended. Never rejects. */
   getRetailerMainDomain(): Promise<string> {
     return (this.domain ??= this.findDomain().then(domain => {
       this.ownOrigins.add(origin(domain));
@@ -112,7 +122,7 @@ export class Retailer {
     }));
   }
 
-  /** Whether an address is the back end's, so that it may get the login token. */
+  /** Whether a URL belongs to the back end. Only then may a request to it contain the login token. */
   isOwnAddress(url: string): boolean {
     return this.ownOrigins.has(origin(url));
   }
@@ -128,7 +138,8 @@ export class Retailer {
   private async load(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
-    // Later the app's own records hang on them, which lead back to themselves.
+    // Converts the retailers in the page only the first time. Later, they may have circular references, because the app
+    // adds its own data to them.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
     for (const each of onPage) parseSettings(inForm(each, CONFIGURATION.url));
     const retailer = embedded ?? parseSettings(await this.fetch(isFirst));
@@ -137,7 +148,7 @@ export class Retailer {
     const videos = retailer.homePageVideos ?? [];
     retailer.homePageActiveVideo =
       videos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
-    // Where the retailer has none, the first branch's was taken.
+    // If the retailer has no phone number, `ChosenArea` has set that of a branch. Keeps it.
     retailer.contactPhone ||= this.latest?.contactPhone;
     return (this.latest = retailer);
   }
@@ -147,14 +158,14 @@ export class Retailer {
       try {
         const retailer = await this.api.request<RetailerSettings>(
           CONFIGURATION,
-          // At the start the page's placeholder shows, and later nobody waits.
+          // At the start of the app, the page shows a placeholder. Later, nobody waits for the response.
           { hideError: true, ownLoading: true },
         );
         if (retailer.id) {
           this.failure = undefined;
           return retailer;
         }
-        // A network that wants a login answers every request with a page of its own.
+        // A Wi-Fi network that requires a login responds to every request with its own page.
         throw new Error('The answer is no retailer configuration');
       } catch (failure) {
         if (!isFirst) throw failure;
@@ -164,7 +175,9 @@ export class Retailer {
     }
   }
 
-  /** The shopper is told meanwhile, and needn't wait. */
+  /**
+   * Waits before the request is repeated. Meanwhile, the screen shows the failure, and the shopper can retry at once.
+   */
   private async pause(ms: number, status: number): Promise<void> {
     let timer!: ReturnType<typeof setTimeout>;
     await new Promise<void>(retry => {

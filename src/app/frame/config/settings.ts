@@ -5,8 +5,8 @@ import type { Culture } from '../../translations/languages';
 export type ByLanguage<T = string> = Partial<Record<LanguageId, T>>;
 
 /**
- * The retailer's switches and texts, as `parseSettings` makes them. Many texts hold JSON; whoever reads them parses them
- * with `tryParseJson`.
+ * The retailer's settings, as converted by `parseSettings`. Many texts contain JSON, which has to be parsed with
+ * `tryParseJson` where it is needed.
  */
 export type Settings = ParsedSettings & Partial<Record<Switch, boolean>> & Partial<Record<TextSetting, string>>;
 
@@ -21,7 +21,7 @@ export interface ParsedSettings {
   }>;
   joinConnectTextReplacement?: ByLanguage;
   cvvTextReplacement?: ByLanguage;
-  /** The retailer's own names of ways to pay, by their id. */
+  /** The retailer's own names for payment methods, by the id of the method. */
   giftCardNamesSettings?: Partial<Record<number, ByLanguage>>;
   cvvDescriptionTextReplacement?: ByLanguage;
   disclaimerOnProductPages?: ByLanguage;
@@ -36,7 +36,7 @@ export interface ParsedSettings {
   activeZipProvider?: { name?: string; isLockedAddress?: boolean };
   creditCard3DSModes?: (number | string)[];
   availableSubstitutePreferences?: Record<number, boolean>;
-  /** 1 as a number; a text doesn't count. */
+  /** Only the number 1 has an effect, not the text "1". */
   deliveryMethodDefault?: number | string;
 }
 
@@ -53,10 +53,10 @@ export interface OrderUpdatePopup {
 type CultureTexts = Partial<Record<Culture, string>>;
 
 /**
- * Add the names that you read. A switch that isn't set is off, but for those where that means something of its own:
- * `chooseAreaOnEnterSite` (as many areas as there are decide), `isCvvShownForCheckout`, `isDataLayerPageviewEventActive`
- * and `isDataLayerSelectContentActive` (on), `hidePromotionCheckboxOnUserDetails` (the way to log in decides) and
- * `enableAddressFiltering` (the back end is asked).
+ * The switches that the app reads. Add new ones here. A switch that isn't set counts as off, except for these:
+ * `isCvvShownForCheckout`, `isDataLayerPageviewEventActive` and `isDataLayerSelectContentActive` count as on. For
+ * `chooseAreaOnEnterSite`, the number of areas decides, for `hidePromotionCheckboxOnUserDetails` the way to log in, and
+ * for `enableAddressFiltering` the back end.
  */
 export const SWITCHES = [
   'addSpecificAddressDetails',
@@ -120,7 +120,7 @@ export const SWITCHES = [
 ] as const;
 type Switch = (typeof SWITCHES)[number];
 
-/** Add the names that you read. */
+/** The settings that the app reads as texts. Add new ones here. */
 type TextSetting =
   | 'aboutUsText'
   | 'accessibilityStatement'

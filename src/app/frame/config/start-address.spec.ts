@@ -7,7 +7,7 @@ it.each([
   ['[1]', undefined],
   ['null', undefined],
   ['{', undefined],
-])('an address may say %s of the organisation', (text, organization) => {
+])('reads the valid parts of the organisation %s from the URL', (text, organization) => {
   expect(readStartAddress(`/?organization=${encodeURIComponent(text)}`).loginAsData.organization).toEqual(organization);
 });
 
@@ -22,9 +22,9 @@ it.each([
     {},
     '/forgotten-password?resetPasswordCode=1&email=a%40b.example',
   ],
-  // Nobody's.
+  // Without the id of a shopper, the token is ignored.
   ['/?token=t', {}, '/'],
-])('%s brings %j, and leads to %s', (url, brought, address) => {
+])('the URL %s contains %j, and opens %s', (url, brought, address) => {
   const { loginAsData, ...start } = readStartAddress(url);
   expect(start).toEqual({ ...brought, address });
   expect(loginAsData.token).toBeUndefined();

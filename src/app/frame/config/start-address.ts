@@ -1,7 +1,7 @@
 import { tryParseJson } from '../json';
 import { inLanguage } from '../routing/language-path';
 
-/** What the address that opened the app says of who is logged in, and where. */
+/** The login, branch and organisation in the URL with which the app was opened. */
 export interface LoginAsData {
   branchId?: number;
   token?: string;
@@ -10,23 +10,23 @@ export interface LoginAsData {
   organization?: { id?: number; roleId?: number; organizationTypeId?: number; branches?: { id: number }[] };
 }
 
-/** What an address that leads into the shop brings. */
+/** The contents of a URL with which the app is opened. */
 export interface StartAddress {
   loginAsData: LoginAsData;
-  /** Who has logged in on the retailer's own page, and still has to be logged in here. */
+  /** A login on the retailer's own page, with which the shopper still has to be logged in here. */
   signOn?: { userId: string; token: string };
   invitation?: { inviteId: string; promotionId: string };
-  /** Where it leads, without what is used up. */
+  /** The URL to open, without the parameters that are no longer needed. */
   address: string;
 }
 
-/** An in-app address's query. */
+/** Returns the query of a URL within the app. */
 export const queryOf = (url: string): URLSearchParams => new URLSearchParams(url.split('#')[0].split('?')[1]);
 
-/** An in-app address's path. */
+/** Returns the path of a URL within the app. */
 export const pathOf = (url: string): string => url.split(/[?#]/)[0] || '/';
 
-/** The address with its query changed; null takes a parameter away. */
+/** Returns the URL with other query parameters. Null removes a parameter. */
 export function withParams(url: string, changes: Record<string, string | null>): string {
   const query = queryOf(url);
   for (const [name, value] of Object.entries(changes)) {
@@ -37,7 +37,10 @@ export function withParams(url: string, changes: Record<string, string | null>):
   return String(query) ? `${path}?${query}` : path;
 }
 
-/** Takes apart the address of a link. Whoever logs somebody in must not stay in the address bar. */
+/**
+ * Reads the URL with which the app is opened. A login on the retailer's own page mustn't stay in the address bar, so it
+ * is left out of the URL to open.
+ */
 export function readStartAddress(url: string): StartAddress {
   const query = queryOf(url);
   const number = (name: string) => (query.get(name) ? Number(query.get(name)) : undefined);
@@ -59,7 +62,7 @@ export function readStartAddress(url: string): StartAddress {
     leadTo(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
   } else if (token) {
     if (loginAsData.userId) loginAsData.token = token;
-    // Elsewhere it stays, or a reload would end the login.
+    // On other screens, the token stays in the URL. Otherwise, a reload would end the login.
     if (pathOf(url) === '/') leadTo('/', 'token', 'id', 'loginOrRegister');
   } else if (query.get('resetPasswordCode') && query.get('email')) {
     leadTo(inLanguage('/forgotten-password'), 'loginOrRegister');
@@ -70,7 +73,9 @@ export function readStartAddress(url: string): StartAddress {
   return start;
 }
 
-/** Anybody can write an address: what isn't a record of an organisation is none. */
+/**
+ * Parses the organisation from the URL. Returns undefined if it isn't an object, because a URL may contain anything.
+ */
 function organizationOf(text: string | null): LoginAsData['organization'] {
   const value = tryParseJson<LoginAsData['organization'] | null>(text, null);
   if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined;

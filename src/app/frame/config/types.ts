@@ -4,12 +4,14 @@ import type { Culture } from '../../translations/languages';
 import { RetailerStatus } from '../enums';
 import { ByLanguage, Settings } from './settings';
 
-/** The back end's description of the retailer. Add the fields that you read. */
+/**
+ * The retailer's configuration from the back end. Contains only the fields that the app reads, so add new ones here.
+ */
 export interface RetailerSettings {
   id: number;
   settings: Settings;
   branches: Branch[];
-  /** Anything but ACTIVE keeps shoppers out in one way or another. */
+  /** With any other status than ACTIVE, the shop is closed, or open only to some shoppers. */
   status?: RetailerStatus;
 
   name?: string;
@@ -35,12 +37,12 @@ export interface RetailerSettings {
   homePageActiveVideo?: HomePagePicture;
   homePageMessages?: { languageId: LanguageId; title?: string; titleColor?: string; text?: string }[];
   banners?: Banner[];
-  /** The home screen begins with specials, or with products chosen for that. */
+  /** Whether the home screen begins with a strip of specials, or of products that the retailer has chosen. */
   isHomePageSuggestionsActive?: boolean;
   homePageSuggestionsDisplayName?: string;
-  /** The shopper may also scan products in the shop. */
+  /** Whether shoppers can also scan products in the store and take them along. */
   pickAndGo?: boolean;
-  /** 2: a product's page shows what else is in its special, not what is like it. */
+  /** If this is 2, a product's page shows the other products in its special instead of similar products. */
   productPageCarouselContent?: number;
   productPageMessages?: { languageId: LanguageId; text?: string }[];
   toolbar?: { id: number; name: string; url?: string; location?: number; embedded?: boolean; imageUrl?: string }[];
@@ -51,7 +53,7 @@ export interface RetailerSettings {
   currencyMinorUnit?: number;
   priceRoundModeId?: number;
   isRegularPriceWithTax?: boolean;
-  /** Products also show what 100 grams or a litre cost. */
+  /** Whether products also show their price for 100 grams or a litre. */
   shouldNormalizePrice?: boolean;
   includeTaxInPrice?: boolean;
   defaultWeightUnitNames?: ByLanguage;
@@ -66,7 +68,7 @@ export interface RetailerSettings {
   allowGiftCardsInCheckout?: boolean;
   searchAutocompleteIsActive?: boolean;
   allowSupervisionFilter?: boolean;
-  /** Shoppers may filter the whole shop by product tags. */
+  /** Whether shoppers can filter the whole shop by product tags. */
   isPermanentViewFiltersActive?: boolean;
   permanentViewFiltersTexts?: ByLanguage<{
     sideFiltersTitle?: string;
@@ -77,14 +79,14 @@ export interface RetailerSettings {
   }>;
   isSmartListDisplayEnabled?: boolean;
   disableLazyLoading?: boolean;
-  /** JSON text: the retailer's own header and bottom bar. */
+  /** The retailer's settings for the header and the bottom bar, as a JSON text. */
   mobileNavbarSettings?: string | null;
   isAccessibilityOn?: boolean;
   isSeniorCitizenActive?: boolean;
   isCookieWallEnabled?: boolean;
-  /** The container that the retailer's marketing has with the tag manager. */
+  /** Id of the retailer's container in the tag manager. */
   googleTagManagerId?: string;
-  /** The measurement id, "G-" and what follows. */
+  /** The measurement id, including "G-" at its beginning. */
   googleAnalyticsId?: string;
   isUserPurchasesPersonalizationActive?: boolean;
   premiumFeaturesEnabled?: number[];
@@ -97,39 +99,42 @@ export interface RetailerSettings {
   isExpressDeliveryByTag?: boolean;
   expressDeliveryProductsLimit?: number;
   customPhoneValidation?: CustomPhoneValidation;
-  /** Addresses have a floor and an apartment. */
+  /** Whether the form for addresses has fields for the floor and the apartment. */
   enableFloorApartment?: boolean;
   chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
-  /** How many days ahead the shopper may choose. */
+  /** For how many days from today on shoppers can choose a slot. */
   deliveryCustomerDisplayDays?: number | null;
-  /** The shopper may ask for the delivery to come sooner, if possible. */
+  /** Whether shoppers can ask for a delivery before the chosen slot, if that is possible. */
   isAsapActive?: boolean;
   isLeaveByTheDoorEnabled?: boolean;
-  /** Stands in the cart for what every order costs besides its products. */
+  /** The product that represents the service fee in the cart. */
   serviceFeeProduct?: { id: number };
   shippingTermsAndConditions?: { id?: number; typeId: number; languageId: number; title: string }[];
   shippingNoAvailableSlotsMessages?: { languageId: LanguageId; title?: string; text?: string }[];
   advancedAreaAvailabilitySettings?: (Record<string, unknown> & { languageId: LanguageId; id?: number })[];
 
-  /** What gift cards may not pay, by the id of their payment method: categories, or one family of theirs. */
+  /**
+   * Products that gift cards can't pay for, by the id of the gift card's payment method. An item excludes a category,
+   * or only the products of one family in it.
+   */
   giftCardExclusion?: {
     items?: Partial<Record<number, { id: number; familyId?: number }[]>>;
     message?: Partial<Record<Culture, string>>;
   };
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
-  /** Branches whose orders others pick, and those others. */
+  /** Branches whose orders are packed by another store, and these other stores. */
   linkedStores?: { id: number; pickingBranchId?: number }[];
   pickingStores?: { id: number; retailerId?: number }[];
-  /** Whether the boxes of a registration begin ticked. */
+  /** Whether the checkboxes of the registration form are ticked at first. */
   allowSendPromotionsDefault?: boolean;
   allowTermsAndConditionsDefault?: boolean;
-  /** What who shares a phone number with others is asked about the e-mail address. */
+  /** Texts for a shopper who has to choose between several e-mail addresses when logging in. */
   customSingleEmailAddressesSelectionData?: ByLanguage<{ title?: string; subtitle?: string }>;
   isCustomRegistrationActive?: boolean;
   facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
-  /** By language and then by text, or the other way round. */
+  /** The keys are languages and then the names of the texts, or the other way round. */
   seniorCitizenTexts?: ByLanguage<{ title?: string; explanation?: string }> & {
     title?: ByLanguage;
     explanation?: ByLanguage;
@@ -138,16 +143,16 @@ export interface RetailerSettings {
   contactUsPageDesign?: ContactUsPageDesign;
 }
 
-/** A retailer's own rules for phone numbers, which are then given in parts. */
+/** A retailer's own rules for phone numbers. If they are active, shoppers enter the codes and the number separately. */
 export interface CustomPhoneValidation {
   isActive?: boolean;
   countryCodes?: (string | number)[];
   areaCodes?: (string | number)[];
-  /** How long the number may be without its codes. */
+  /** How many digits the number may have, without the codes. */
   phoneNumberRange?: { min?: number; max?: number };
 }
 
-/** A shop of the retailer's. */
+/** A store of the retailer. */
 export interface Branch {
   id: number;
   name?: string;
@@ -155,14 +160,14 @@ export interface Branch {
   isDisabled?: boolean;
   isOnline?: boolean;
   isDefault?: boolean;
-  /** Only for organisations that list it. */
+  /** Whether the branch is available only to organisations that include it. */
   isInstitutional?: boolean;
   location?: string;
   city?: string;
   zipCode?: string;
   phone?: string;
   email?: string;
-  /** Markup, as is `accessibility`. */
+  /** HTML, like `accessibility`. */
   openHours?: string;
   accessibility?: string;
   lat?: number | string;
@@ -171,17 +176,17 @@ export interface Branch {
   settings?: Partial<Settings>;
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
-  /** How many of its areas are for pickup; counted when first needed. */
+  /** The number of the branch's pickup areas. It is counted when it is first needed. */
   pickupAreasCount?: number;
   foundScheduledDeliveryOrPickupArea?: Area | null;
   foundExpressDeliveryArea?: Area | null;
 }
 
-/** Where a branch delivers, or one of its pickup points. */
+/** An area to which a branch delivers, or one of the branch's pickup points. */
 export interface Area {
   id: number;
   name?: string;
-  /** The places, zip codes or cities by which the shopper finds it. */
+  /** The names by which shoppers find the area: places, zip codes or cities. */
   names?: { name: string }[];
   isDefault?: boolean;
   deliveryItemsLimit?: number;
@@ -196,11 +201,11 @@ export interface Area {
 /** A picture of the home screen's slider. */
 export interface Banner {
   id?: number;
-  /** Of an advertisement. */
+  /** Id of the advertisement, if the banner is one. */
   adId?: number;
   url: string;
   alt?: string;
-  /** Where a tap leads; without it the banner is only a picture. */
+  /** The URL that a tap opens. Without it, the banner is only a picture. */
   href?: string;
   sort?: number;
   isActive?: boolean;
@@ -211,7 +216,7 @@ export interface Banner {
 export interface HomePagePicture {
   serviceId: number | string;
   url: string;
-  /** Of a video: its still. */
+  /** For a video: URL of a still picture from it. */
   sasUrl?: string;
 }
 

@@ -16,7 +16,7 @@ function start(shell?: object): { ask: (permission: Permission) => void; turns: 
   return { ask, turns };
 }
 
-it('gives each prompt its turn once the one before is answered, or left unanswered for long', async () => {
+it('lets a prompt open when the previous one is answered, or has been ignored for some time', async () => {
   let notifications = 'not_requested';
   const { ask, turns } = start({
     permissions: { getStatus: async (kind: string) => (kind === 'notifications' ? notifications : 'not_requested') },
@@ -33,7 +33,7 @@ it('gives each prompt its turn once the one before is answered, or left unanswer
 });
 
 it.each([undefined, { permissions: {} }])(
-  'lets everyone ask at once without the plug-ins that tell (%o)',
+  'lets all prompts open at once if the shell can’t tell whether they are answered (%o)',
   async shell => {
     const { ask, turns } = start(shell);
     ask('LOCATION');

@@ -11,16 +11,16 @@ export const PERMISSIONS = {
 } as const;
 export type Permission = keyof typeof PERMISSIONS;
 
-/** For how many seconds a prompt may stay unanswered before the next one gets its turn. */
+/** How many seconds to wait for the shopper's answer to a prompt, before the next prompt may open. */
 const PATIENCE = { NOTIFICATIONS: 30, LOCATION: 10, CAMERA: 10, TRACKING: 30 };
 
-/** Lines up the phone's own prompts for permissions, so that it never gets two at once. */
+/** Makes sure that the phone's prompts for permissions open one after another. */
 @Injectable({ providedIn: 'root' })
 export class DialogAvailability {
   private readonly native = inject(NativeShellService);
   private turn: Promise<unknown> = Promise.resolve();
 
-  /** Settles when the caller may ask for the permission; at once in a browser. */
+  /** Resolves when the caller may open the prompt for this permission. In a browser, that is at once. */
   async requestDialog(permission: Permission): Promise<void> {
     const shell = this.native.shell && (await this.native.ready);
     if (!shell?.permissions || !shell.trackingTransparency) return;

@@ -2,7 +2,9 @@ import { NgZone, afterNextRender, inject } from '@angular/core';
 import { scrollBack } from '../scroll-back';
 import { OpenDialog } from './open-dialog';
 
-/** In a dialog: what scrolls in it is where the shopper left it when "back" leads to it. */
+/**
+ * For components in a dialog. If the shopper returns to the dialog with "back", scrolls the element to where it was.
+ */
 export function keepScrolled(element: () => HTMLElement): void {
   const zone = inject(NgZone);
   const top = inject(OpenDialog).keep('top', () => element().scrollTop);

@@ -21,14 +21,14 @@ class Screen {}
 
 const load = async () => Plain;
 const count = () => document.querySelectorAll('[role$=dialog]').length;
-/** As many dialogs are on screen. */
+/** Waits until this many dialogs are visible. */
 const shown = (expected: number) => vi.waitFor(() => expect(count()).toBe(expected));
 const told = (...expected: string[]) => vi.waitFor(() => expect(heard).toEqual(expected));
 
 let design: MDesign;
 let heard: string[];
 
-// The first fetching of code takes its time.
+// Loads the code before the tests, because that takes some time.
 beforeAll(() => Promise.all([import('./show-dialog'), import('./alert/alert')]));
 
 beforeEach(async () => {
@@ -49,7 +49,7 @@ afterEach(async () => {
   }
 });
 
-/** Opens a dialog and notes how it ends. */
+/** Opens a dialog, and adds its result to `heard`. */
 function open(name: string, options: Partial<DialogOptions> = {}): void {
   design.dialog({ load, ...options }).then(
     value => heard.push(`${name} ${value}`),
@@ -57,7 +57,7 @@ function open(name: string, options: Partial<DialogOptions> = {}): void {
   );
 }
 
-it('shows one dialog at a time and settles each when that one closes', async () => {
+it('opens the second dialog when the first one is closed, and returns each one’s own result', async () => {
   open('first');
   open('second');
   await shown(1);
@@ -68,7 +68,7 @@ it('shows one dialog at a time and settles each when that one closes', async () 
   await told('shown', 'first done', 'shown', 'closed', 'second failed no');
 });
 
-it('asks nothing that would get lost while only what every start says shows, and nothing waits behind it', async () => {
+it('isAsking is false while the only dialog is one that opens again at the next start of the app', async () => {
   open('greeting', { comesAgain: true });
   await shown(1);
   expect(design.isAsking).toBe(false);
@@ -76,7 +76,7 @@ it('asks nothing that would get lost while only what every start says shows, and
   expect(design.isAsking).toBe(true);
 });
 
-it('stacks on a dialog that allows it, and lets the others wait for the whole stack', async () => {
+it('opens a dialog above one with “multiple”, and one without it when both are closed', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });
@@ -87,7 +87,7 @@ it('stacks on a dialog that allows it, and lets the others wait for the whole st
   await told('shown', 'shown', 'closed', 'above undefined', 'below undefined', 'shown');
 });
 
-it('the page is there for a screen reader again once the last dialog has closed, whichever that is', async () => {
+it('hides the page from screen readers until all dialogs are closed, in whatever order', async () => {
   const page = document.body.appendChild(document.createElement('main'));
   open('below', { multiple: true });
   const below = design.activeDialog;
@@ -102,7 +102,7 @@ it('the page is there for a screen reader again once the last dialog has closed,
   page.remove();
 });
 
-it('leaves the next dialog open when a late answer closes one that has closed already', async () => {
+it('closing a dialog that is closed already doesn’t close the next one', async () => {
   open('first');
   const first = design.activeDialog;
   open('second');
@@ -113,7 +113,7 @@ it('leaves the next dialog open when a late answer closes one that has closed al
   expect(design.activeDialog).not.toBeNull();
 });
 
-it('a dialog closes itself, though another lies above it', async () => {
+it('a dialog can close itself while another one is open above it', async () => {
   open('below', { load: async () => Question });
   open('above', { multiple: true });
   await shown(2);
@@ -121,7 +121,7 @@ it('a dialog closes itself, though another lies above it', async () => {
   await told('shown', 'shown', 'closed', 'below true');
 });
 
-it('a dialog is named by its heading, also by one that comes late', async () => {
+it('a dialog is labelled by its heading, even if the heading appears later', async () => {
   @Component({ imports: [QvDialog], template: '@if (isRead) { <qv-dialog heading="Late" /> }' })
   class Reading {
     protected get isRead(): boolean {
@@ -141,7 +141,7 @@ it('a dialog is named by its heading, also by one that comes late', async () => 
   expect(names[0]).toBe('Late');
 });
 
-it('a second press in a dialog that is leaving doesn’t answer the one below it', async () => {
+it('a second tap in a dialog that is being closed doesn’t close the dialog below', async () => {
   open('below', { multiple: true });
   open('question', { load: async () => Question });
   await shown(2);
@@ -152,7 +152,7 @@ it('a second press in a dialog that is leaving doesn’t answer the one below it
   expect(design.activeDialog).not.toBeNull();
 });
 
-it('closes a dialog whose code is still on its way', async () => {
+it('a dialog that is closed while its code is loading never appears', async () => {
   let arrive!: () => void;
   open('late', { load: () => new Promise(resolve => (arrive = () => resolve(Plain))) });
   design.hide('early');
@@ -161,12 +161,12 @@ it('closes a dialog whose code is still on its way', async () => {
   expect(count()).toBe(0);
 });
 
-describe('a change of screen', () => {
+describe('opening another screen while a dialog is open', () => {
   it.each([
-    ['is refused, and the dialog closes', {}, {}, 'one', 0],
-    ['is refused by a dialog that must be answered', { clickOutsideToClose: false }, {}, 'one', 1],
-    ["goes on under a dialog that doesn't mind", { dontPreventRouteChange: true }, {}, 'two', 1],
-    ['goes on to an address that names a dialog', {}, { product: '1' }, 'two', 1],
+    ['is refused, and closes the dialog', {}, {}, 'one', 0],
+    ['is refused, but keeps a dialog that a tap outside doesn’t close', { clickOutsideToClose: false }, {}, 'one', 1],
+    ['works if the dialog has “dontPreventRouteChange”', { dontPreventRouteChange: true }, {}, 'two', 1],
+    ['works if the new URL contains a dialog', {}, { product: '1' }, 'two', 1],
   ])('%s', async (_title, options, params, screen, left) => {
     open('dialog', options);
     await shown(1);
@@ -176,7 +176,7 @@ describe('a change of screen', () => {
     await shown(left);
   });
 
-  it('goes on under what is said after it began', async () => {
+  it('works if the dialog was opened after the change had begun', async () => {
     const state = TestBed.inject(StateService);
     const move = state.go('two');
     open('news');
@@ -185,7 +185,7 @@ describe('a change of screen', () => {
     await shown(1);
   });
 
-  it('goes on once when it was announced, but only past one dialog', async () => {
+  it('works once after ignoreNextUrlChange, but only if a single dialog is open', async () => {
     const state = TestBed.inject(StateService);
     open('below', { multiple: true });
     await shown(1);
@@ -200,7 +200,7 @@ describe('a change of screen', () => {
   });
 });
 
-it('shows plain text as it is, and fills and formats only markup', async () => {
+it('shows “content” as plain text, and “markup” as HTML with filled placeholders', async () => {
   TestBed.inject(Root).title = 'Cart';
   const says = (markup: string) =>
     vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup));
@@ -215,7 +215,7 @@ it('shows plain text as it is, and fills and formats only markup', async () => {
 it.each([
   ['OK', true],
   ['Not now', false],
-])('a question answers whether the shopper agreed: "%s"', async (name, agreed) => {
+])('confirm returns whether the shopper agreed, after a tap on "%s"', async (name, agreed) => {
   const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
   const button = () => [...document.querySelectorAll('button')].find(each => each.textContent?.trim() === name);
   await vi.waitFor(() => expect(button()).toBeTruthy());

@@ -19,9 +19,12 @@ declare module '../events' {
   }
 }
 
-/** What an alert or a question says: `content` shows as plain text, `markup` is for the app's own texts only. */
+/**
+ * The text and the options of an alert. `content` is shown as plain text. `markup` is HTML, and only for the app's own
+ * texts.
+ */
 export interface Message extends Omit<DialogOptions, 'load' | 'inputs'> {
-  /** Several are paragraphs. */
+  /** A list is shown as paragraphs. */
   content?: string | string[];
   markup?: string;
   title?: string;
@@ -33,12 +36,12 @@ interface Question extends Message {
   isDangerous?: boolean;
 }
 
-/** Why a dialog that minds a change of screen was cancelled. */
+/** The error with which a dialog is cancelled because another screen was about to open. */
 export class LocationChange extends Error {
   override message = 'Canceled due to location change';
 }
 
-/** The only way to show a dialog. One is open at a time and the others wait, unless they ask to stack. */
+/** Opens all dialogs. While one is open, further dialogs wait, unless their options allow them to open above it. */
 @Injectable({ providedIn: 'root' })
 export class MDesign {
   private readonly events = inject(Events);
@@ -49,7 +52,7 @@ export class MDesign {
   private readonly url = inject(UrlService);
   private readonly stack: OpenDialog[] = [];
   private readonly waiting: OpenDialog[] = [];
-  /** What was open when each move began. */
+  /** The dialogs that were open when a transition to another screen began. */
   private readonly before = new WeakMap<Transition, OpenDialog[]>();
   private ignored = 0;
   private latest: Promise<unknown> = Promise.resolve();
@@ -63,22 +66,25 @@ export class MDesign {
     transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
   }
 
-  /** The dialog on top. One that is on its way out doesn't count. */
+  /** The top dialog. Dialogs that are being closed don't count. */
   get activeDialog(): OpenDialog | null {
     return this.openDialogs.at(-1) ?? null;
   }
 
-  /** All that show, one above another. */
+  /** All open dialogs, the top one last. */
   get openDialogs(): OpenDialog[] {
     return this.stack.filter(isOpen);
   }
 
-  /** Something is said or asked, or waits to be, that no start brings anew. */
+  /** Whether a reload would lose an open or waiting dialog, because the next start doesn't open it again. */
   get isAsking(): boolean {
     return [...this.openDialogs, ...this.waiting].some(({ options }) => !options.comesAgain);
   }
 
-  /** What is open since before the move began, the dialog on top last. What is said later stays above the next screen. */
+  /**
+   * Returns the open dialogs that were already open when the transition began, the top one last. Newer dialogs aren't
+   * included, because they stay open above the next screen. With `above`, returns only the dialogs above that one.
+   */
   openBefore(transition: Transition, above?: OpenDialog): OpenDialog[] {
     const before = this.before.get(transition.originalTransition());
     const start = above ? this.stack.indexOf(above) + 1 : 0;
@@ -89,7 +95,10 @@ export class MDesign {
     return namesDialog(this.url.url());
   }
 
-  /** Answers what the dialog is hidden with; fails with the reason for which it is cancelled, if there is one. */
+  /**
+   * Opens a dialog. Returns the value with which it is hidden. If it is cancelled, rejects with the reason, if there is
+   * one.
+   */
   dialog<C, R = unknown>(options: DialogOptions<C>): Promise<R> {
     return new Promise((resolve, reject) => {
       const dialog = new OpenDialog({ ...options } as DialogOptions, resolve as (value: unknown) => void, reject);
@@ -98,19 +107,22 @@ export class MDesign {
     });
   }
 
-  /** Answers once it has closed, whichever way. */
+  /** Shows an alert. Resolves when it is closed, in whatever way. */
   async alert(message: string | (Message & { buttonText?: string }), targetEvent?: Event): Promise<void> {
     const { buttonText: ok, ...rest } = typeof message === 'string' ? { content: message } : message;
     await this.ask({ ...rest, ok }, targetEvent);
   }
 
-  /** Whether the shopper pressed OK. */
+  /** Asks the shopper a question. Returns whether they tapped OK. */
   async confirm(message: string | Question, targetEvent?: Event): Promise<boolean> {
     const question = typeof message === 'string' ? { content: message } : message;
     return !!(await this.ask({ cancel: 'Cancel', ...question }, targetEvent));
   }
 
-  /** Whether the shopper pressed OK or the other button; nothing when they pressed neither. */
+  /**
+   * Asks the shopper a question. Returns true if they tapped OK, false if they tapped the other button, and undefined
+   * if they closed the dialog in another way.
+   */
   ask(question: Question, targetEvent?: Event): Promise<boolean | undefined> {
     const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
     const inputs = { title, content, markup, ok, cancel, isDangerous };
@@ -125,36 +137,40 @@ export class MDesign {
     );
   }
 
-  /** Closes the dialog on top. A dialog closes itself by `inject(OpenDialog)`. */
+  /**
+   * Closes the top dialog, and passes the value to the code that has opened it. Components in a dialog should call
+   * `hide` of `inject(OpenDialog)` instead.
+   */
   hide(value?: unknown): void {
     this.activeDialog?.hide(value);
   }
 
-  /** Closes the dialog on top without an answer. */
+  /** Closes the top dialog without a result. Its promise rejects with the reason. */
   cancel(reason?: unknown): void {
     this.activeDialog?.cancel(reason);
   }
 
   /**
-   * For a step that the app takes by itself: settles once the shopper has been asked all that is asked at the start, and no
-   * dialog shows or waits that the step would close unread, and be refused by.
+   * Call this before the app opens another screen by itself. Resolves when the dialogs at the start of the app are
+   * done, and no open or waiting dialog would refuse the change of the screen. Such a dialog might also be closed
+   * before the shopper has read it.
    */
   async allClosed(): Promise<void> {
     await this.waitForInitDialog();
     while (this.guarding.length || this.waiting.length) await this.events.next('mDesign.closed');
   }
 
-  /** Settles when nothing more is asked at the start. Never does while the shop is closed. */
+  /** Resolves when the dialogs at the start of the app are done. While the shop is closed, it never resolves. */
   async waitForInitDialog(): Promise<void> {
     if (!this.root.initDialogClosed) await this.events.next('initDialog.closed');
   }
 
-  /** Lets the next change of address through although a dialog is open; no screen uses it so far. */
+  /** Allows the next change of the screen even if a dialog is open. No screen uses this. */
   ignoreNextUrlChange(): void {
     this.ignored++;
   }
 
-  /** Those that mind a change of screen. */
+  /** The open dialogs that refuse a change of the screen. */
   private get guarding(): OpenDialog[] {
     return this.stack.filter(dialog => isOpen(dialog) && isGuarding(dialog));
   }
@@ -162,23 +178,25 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    // A message lets none come above it by itself: they are read one after another.
+    // By default, the dialog opens above another one if that one was opened with `multiple`. Alerts are skipped here:
+    // that an alert may open above a dialog doesn't mean that more alerts may open above the first.
     const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
     if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);
 
     const tapped = options.targetEvent?.target as HTMLElement | undefined;
     dialog.opener =
-      // The tap may have met the icon on a button.
+      // The shopper may have tapped the icon inside a button.
       tapped?.closest?.<HTMLElement>('button, a, input, select, [tabindex]') ??
       tapped ??
       (below?.settle ? below.opener : (document.activeElement as HTMLElement));
     this.stack.push(dialog);
-    // Until it shows, the same button could be tapped again.
+    // The same button could be tapped again until the dialog is visible.
     stopSecondTap();
     this.events.emit('mDesign.shown');
     try {
-      // What is asked for later is shown above, whichever code arrives first.
+      // Also waits for the dialogs that were opened before. Otherwise, this one would be below them if its code is
+      // loaded sooner.
       const texts = quietly(loadTexts(EnLanguage));
       const code = insist(() => Promise.all([import('./show-dialog'), options.load()]));
       const ready = Promise.all([code, this.latest, texts]);
@@ -189,7 +207,8 @@ export class MDesign {
         await dialog.shown.closed;
       }
     } catch (error) {
-      // Whoever asked may not mind; the shopper, who sees nothing, does. The address may name the dialog.
+      // Reports the error here. The caller may ignore it, but the shopper has to know why no dialog appears. The URL is
+      // passed on because it may contain the dialog.
       this.injector.get<LinkedErrors>(ErrorHandler).handleError(error, location.href);
       dialog.cancel();
     }
@@ -199,13 +218,13 @@ export class MDesign {
     else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
   }
 
-  /** Refuses to leave the screen under an open dialog; one that closes on a tap outside closes instead. */
+  /** Refuses to open another screen while a dialog is open. If a tap outside would close the dialog, closes it. */
   private guard(transition: Transition): false | void {
     const guarded = this.openBefore(transition).filter(isGuarding);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
-    // A screen that notes what it shows in its address stays.
+    // The screen doesn't change if it only updates the parameters in its own URL.
     if (from === to || (transition.dynamic() && transition.options().location !== true)) return;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;

@@ -3,15 +3,20 @@ import type { Shown } from './show-dialog';
 
 let count = 0;
 
-/** A dialog from when it is asked for until it has closed. What it shows gets it by `inject(OpenDialog)`. */
+/** A dialog, from the call that opens it until it is closed. Its component gets this object by `inject(OpenDialog)`. */
 export class OpenDialog {
   readonly id = `dialog-${++count}`;
-  /** Gets the focus back. */
+  /** The element that gets the focus back when the dialog is closed. */
   opener?: HTMLElement | null;
   shown?: Shown;
-  /** How it ends, once that is known. */
+  /**
+   * Resolves or rejects the promise of the dialog. Set as soon as the dialog is being closed, and called at the end of
+   * that.
+   */
   settle?: () => void;
-  /** What it was like when the shopper went on from it, where "back" has opened it anew. */
+  /**
+   * The values that `keep` has collected when the shopper left the dialog. Set if "back" has opened the dialog again.
+   */
   kept?: Record<string, unknown>;
   private readonly keepers: Record<string, () => unknown> = {};
 
@@ -21,23 +26,26 @@ export class OpenDialog {
     private readonly reject: (reason: unknown) => void,
   ) {}
 
-  /** Keeps what `get` answers when the shopper goes on from it; answers what was kept for who has come back. */
+  /**
+   * Keeps a value for when the shopper returns to the dialog with "back". Calls `get` for it when they leave the
+   * dialog. Returns the kept value if they have returned now.
+   */
   keep<T>(name: string, get: () => T): T | undefined {
     this.keepers[name] = get;
     return this.kept?.[name] as T | undefined;
   }
 
-  /** What is to be kept of it now. */
+  /** The current values to keep, by the names given to `keep`. */
   get place(): Record<string, unknown> {
     return Object.fromEntries(Object.entries(this.keepers).map(([name, get]) => [name, get()]));
   }
 
-  /** Closes it; whoever opened it gets the value. */
+  /** Closes the dialog, and returns the value to the code that has opened it. */
   hide(value?: unknown): void {
     this.close(() => this.resolve(value));
   }
 
-  /** Closes it without an answer. */
+  /** Closes the dialog without a result. Its promise rejects with the reason. */
   cancel(reason?: unknown): void {
     this.close(() => this.reject(reason));
   }

@@ -6,26 +6,35 @@ type Inputs<C> = {
 };
 
 export interface DialogOptions<C = unknown> {
-  /** Fetches the component that fills the dialog, best a `<qv-dialog>`. */
+  /** Loads the component that the dialog shows. It should contain a `<qv-dialog>`. */
   load: () => Promise<Type<C>>;
   inputs?: Inputs<C>;
-  /** True stacks it on an open dialog, false waits until that one has closed. Unsaid, it does as the open one. */
+  /**
+   * True opens the dialog above an open one, and false waits until that one is closed. By default, the value of the
+   * open dialog is used.
+   */
   multiple?: boolean;
-  /** On unless said otherwise. A change of screen, too, cancels only a dialog that closes this way. */
+  /**
+   * Whether a tap outside closes the dialog. True by default. If it is false, trying to open another screen doesn't
+   * close the dialog either.
+   */
   clickOutsideToClose?: boolean;
-  /** On unless said otherwise. */
+  /** Whether Escape closes the dialog. True by default. */
   escapeToClose?: boolean;
-  /** An open dialog refuses a change of screen, unless this is set. */
+  /** Whether another screen can open under the dialog. By default, the dialog refuses that. */
   dontPreventRouteChange?: boolean;
-  /** The next start brings it anew: nothing is lost if the app starts afresh under it. */
+  /** Whether the next start of the app opens the dialog again, so that a reload doesn't lose it. */
   comesAgain?: boolean;
-  /** False keeps the focus off its first control, so that no keyboard opens. */
+  /** False doesn't focus the first control, so that no keyboard opens. */
   focusOnOpen?: boolean;
-  /** Fills a phone's screen. Elsewhere it is large, no higher than what fits it, or one column of fields. */
+  /**
+   * Whether the dialog fills the screen of a phone. In a larger window, true makes it large, "fitting" makes it only as
+   * high as its content, and "column" makes it as wide as one column of fields.
+   */
   fullscreen?: boolean | 'fitting' | 'column';
   role?: 'dialog' | 'alertdialog';
-  /** Closes it without an answer. */
+  /** A promise. When it resolves, the dialog is cancelled. */
   until?: Promise<unknown>;
-  /** What the shopper tapped: gets the focus back. */
+  /** The tap that opens the dialog. The tapped element gets the focus back when the dialog is closed. */
   targetEvent?: Event;
 }

@@ -1,4 +1,4 @@
-/** Address parameters that open a dialog. */
+/** URL parameters that open a dialog. */
 export const QV_URL_DIALOG_QUERY_PARAMS = [
   'loginOrRegister',
   'catalogProduct',
@@ -12,7 +12,7 @@ export const QV_URL_DIALOG_QUERY_PARAMS = [
   'updateOrderV2',
 ] as const;
 
-/** Address parameters that such a dialog reads. */
+/** URL parameters with further data for such a dialog. */
 export const QV_URL_DIALOG_DATA_QUERY_PARAMS = [
   'menuProduct',
   'showProductsOnly',

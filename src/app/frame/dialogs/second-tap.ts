@@ -1,21 +1,21 @@
-/** Taps at the same place belong together when they follow each other so soon. */
+/** Quick taps at the same place belong together if the time between them is shorter than this, in milliseconds. */
 export const TOGETHER_MS = 500;
-/** A finger that goes on tapping hits this near, in pixels. */
+/** Two taps at most this far apart, in pixels, count as taps at the same place. */
 const NEAR = 30;
 
 let last: PointerEvent | undefined;
 let isStopping = false;
 
 /**
- * To be called when something opens, closes or changes under the finger: the next of some quick taps would otherwise press
- * what is there now, or the same once more. Ends with the next tap that comes after a pause, or elsewhere.
+ * Call this when something opens, closes or changes under the finger. Ignores further quick taps at the same place,
+ * which would otherwise hit what has appeared there. The next tap after a pause, or at another place, works again.
  */
 export function stopSecondTap(): void {
   isStopping = true;
 }
 
 const check = (event: PointerEvent) => {
-  // Keys click too, with 0.
+  // Clicks by the keyboard have the `detail` 0. They are never ignored.
   if (!event.detail) return;
   isStopping &&= goesOn(event);
   last = event;
@@ -25,7 +25,10 @@ const check = (event: PointerEvent) => {
   } else if ((event.target as Element).closest('button[aria-expanded]')) stopSecondTap();
 };
 
-/** Browsers count the clicks of a mouse, but of a finger's taps three at most, or none. */
+/**
+ * Whether this tap belongs together with the one before. Browsers count quick clicks of a mouse in `detail`. Of quick
+ * taps with a finger, they count only three, or none.
+ */
 function goesOn({ detail, pointerType, timeStamp, clientX, clientY }: PointerEvent): boolean {
   if (detail > 1) return true;
   if (pointerType === 'mouse' || !last) return false;

@@ -11,27 +11,32 @@ export interface Shown {
   close(): void;
 }
 
-/** One for all dialogs: it gives the page back to screen readers when the last of them has closed, whichever that is. */
+/**
+ * The service that all dialogs use. There must be only one, because it hides the page from screen readers until the
+ * last dialog is closed.
+ */
 const DIALOGS = new InjectionToken('dialogs', {
   providedIn: 'root',
   factory: () => {
-    // In the browser's top layer a dialog would hide what outside scripts add to the page: captchas, proposed places.
+    // In the browser's top layer, a dialog would cover what outside scripts add to the page, such as captchas and
+    // suggested addresses.
     const inPage = { provide: OVERLAY_DEFAULT_CONFIG, useValue: { usePopover: false } };
     return Injector.create({ parent: inject(Injector), providers: [inPage, { provide: Dialog }] }).get(Dialog);
   },
 });
 
-/** Shows a component as a dialog. Only `MDesign` calls this; it is loaded with the first dialog. */
+/** Shows a component as a dialog. Only `MDesign` calls this, because it loads this file when it is needed. */
 export function showDialog(injector: Injector, component: Type<unknown>, dialog: OpenDialog): Shown {
   const { id, options } = dialog;
   const cancel = () => dialog.cancel();
-  // What was pressed may have given way meanwhile, as "Add" does to a stepper, which has the focus then.
+  // The tapped element may have been replaced meanwhile. For example, the button "Add" is replaced by a stepper, which
+  // gets the focus.
   if (!dialog.opener?.isConnected || dialog.opener === document.body) {
     dialog.opener = document.activeElement as HTMLElement | null;
   }
   const ref = injector.get(DIALOGS).open(component, {
     id,
-    // The ids that `QvDialog` gives them.
+    // `QvDialog` gives these ids to its heading and its text.
     ariaLabelledBy: `${id}-title ${id}-text`,
     container: DialogContainer,
     role: options.role ?? 'dialog',
@@ -42,7 +47,8 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     ],
     backdropClass: 'dialog-backdrop',
     ariaModal: true,
-    // Who follows a link to it has yet to touch anything, and would wonder why its cross is marked.
+    // After a link has opened the page with this dialog, the shopper hasn't touched anything yet. Focusing the first
+    // control would then highlight the close button for no reason.
     autoFocus:
       options.focusOnOpen === false || !(navigator.userActivation?.hasBeenActive ?? true) ? 'dialog' : 'first-tabbable',
     restoreFocus: dialog.opener ? focusedInPlace(dialog.opener) : true,
@@ -51,10 +57,11 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     providers: [{ provide: OpenDialog, useValue: dialog }],
   });
   for (const [name, value] of Object.entries(options.inputs ?? {})) ref.componentRef!.setInput(name, value);
-  // The browser may paint before Angular next looks at everything, and would show it half filled in.
+  // Updates the dialog at once. Otherwise, the browser might paint it before Angular has filled in everything.
   ref.componentRef!.changeDetectorRef.detectChanges();
   if (options.clickOutsideToClose ?? true) {
-    // A tap that only puts a phone's keyboard away. By the click the field has lost the focus.
+    // While a field with text has the focus, a tap outside is probably meant to close a phone's keyboard, so the dialog
+    // stays open. This has to be checked before the click, because the field loses the focus first.
     let isTyping = false;
     ref.overlayRef.backdropElement!.addEventListener('mousedown', () => (isTyping = hasText(document.activeElement)));
     ref.backdropClick.subscribe(() => isTyping || cancel());
@@ -86,22 +93,28 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
   };
 }
 
-/** Whether it is a field that something was typed into. Nobody knows that of another site's, such as a card's number. */
+/**
+ * Whether the element is a field with text. A frame always counts as one, because the fields of another site can't be
+ * read.
+ */
 const hasText = (element: Element | null): boolean =>
   !!element?.matches('iframe, textarea, input:not([type=checkbox], [type=radio])') &&
   (element as HTMLInputElement).value !== '';
 
-/** What opened the dialog may be partly out of sight: the page doesn't move as it gets the focus back. */
+/** Makes the opener get the focus back without scrolling the page, because the opener may be partly out of sight. */
 const focusedInPlace = (opener: HTMLElement) => ({ focus: () => opener.focus({ preventScroll: true }) }) as HTMLElement;
 
-/** What had the focus before may be gone with what the dialog has changed: the keyboard would begin at the page's top. */
+/**
+ * Focuses the dialog below, or else the screen, if the element that should get the focus back is gone. Otherwise, the
+ * Tab key would begin at the top of the page.
+ */
 function keepFocus(): void {
   if (document.activeElement !== document.body) return;
   const below = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);
   (below ?? document.getElementById('main'))?.focus({ preventScroll: true });
 }
 
-/** What is pressed in a dialog that is leaving would answer the one below it. */
+/** Blocks clicks in a dialog that is being closed, because they could close the dialog below. */
 function disarm(dialog: HTMLElement): void {
   const stop = (event: Event) => {
     event.preventDefault();
@@ -110,5 +123,5 @@ function disarm(dialog: HTMLElement): void {
   for (const type of ['click', 'submit']) dialog.addEventListener(type, stop, { capture: true });
 }
 
-/** As long as the animation in container.scss. */
+/** The duration of the animation in container.scss, in milliseconds. */
 const LEAVING_MS = 120;

@@ -9,7 +9,7 @@ class Plain {}
 
 const load = async () => Plain;
 
-it('a move takes along what lay above a dialog of the address, but not what is said meanwhile', async () => {
+it('another screen closes the dialogs above the one in the URL, but not one that opens meanwhile', async () => {
   const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Plain }));
   const product = urlDialog({ queryParams: ['product'], show: () => showLinked({ load }) });
   TestBed.configureTestingModule({ providers: [provideUIRouter({ states }), product] });

@@ -13,7 +13,7 @@ import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
-    /** The address has lost such a dialog, or names one or another. */
+    /** A dialog in the URL has opened, changed its parameter or closed. */
     'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
   }
 }
@@ -23,36 +23,48 @@ export interface UrlParam {
   paramValue: string;
 }
 
-/** A dialog that is open while the address names it. Its functions may call inject() before their first await. */
+/**
+ * A dialog that is open as long as the URL contains its parameter. Its functions may call inject() before their first
+ * await.
+ */
 export interface UrlDialog<T> {
-  /** The first of them in the address opens it. */
+  /** URL parameters that open the dialog. If the URL contains several of them, the first in this list counts. */
   queryParams: readonly string[];
-  /** Belong to it as well. */
+  /** URL parameters with further data for the dialog. */
   dataQueryParams?: readonly string[];
-  /** False takes the parameter out of the address again. */
+  /** If this returns false, the dialog doesn't open, and its parameters are removed from the URL. */
   canShow?: (param: UrlParam) => boolean;
-  /** Makes the dialog's value of the parameter; without it the value is the parameter's text. */
+  /**
+   * Converts the parameter to the value that the dialog needs, such as a product. By default, the value is the
+   * parameter's text.
+   */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Opens it at once with `showLinked()`, and answers that promise. */
+  /** Opens the dialog with `showLinked()`, without waiting for anything before, and returns the promise of that. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
-  /** What is asked or told on the way to another screen: "back" doesn't lead to it again. */
+  /** Whether "back" skips the dialog, because it is only a question or a message on the way to another screen. */
   isAskedOnce?: boolean;
-  /** Links lead to it: where the app opens with it, it is drawn before the screen that it covers. */
+  /** Whether the dialog is drawn before the screen behind it, if a link opens the app with this dialog. */
   comesFirst?: boolean;
-  /** Told the new value while the dialog stays open. */
+  /** The event that is emitted with the new value if the parameter changes while the dialog is open. */
   paramChangedEventName?: { [K in keyof AppEvents]: T extends AppEvents[K] ? K : never }[keyof AppEvents];
 }
 
 const URL_DIALOG = new InjectionToken<UrlDialog<unknown>[]>('URL_DIALOG');
 
-/** Registers a dialog by address, in a subsystem's `setup`. Where an address names several, the last one shows. */
+/**
+ * Registers a dialog that is opened by the URL, for the `setup` of a folder. If a URL contains several of these
+ * dialogs, only the one that was registered last opens.
+ */
 export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
   provide: URL_DIALOG,
   multi: true,
   useValue: dialog,
 });
 
-/** A dialog by address lies above others, and closes with its address. */
+/**
+ * Opens a dialog for `UrlDialog.show`. It opens above other dialogs, and allows another screen to open, because it is
+ * closed when the URL changes.
+ */
 export const showLinked = <C>(options: DialogOptions<C>): Promise<unknown> =>
   inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, comesAgain: true, ...options });
 
@@ -63,15 +75,15 @@ interface Match {
 }
 
 interface Open extends Match {
-  /** It was opened here, and not by a link or a reload. */
+  /** Whether `setDialogParams` has opened the dialog, and not a link or a reload. */
   isPressed?: boolean;
-  /** What the dialog answers; nothing if the address loses it before it shows. */
+  /** The result of the dialog. Undefined if the dialog is removed from the URL before it opens. */
   result: Deferred<unknown>;
-  /** The dialog itself, once its value is known. */
+  /** The dialog itself, once it has its value and has been opened. */
   shown?: OpenDialog | null;
-  /** What it was like, where "back" leads to it. */
+  /** The values that `OpenDialog.keep` has kept, if "back" has opened the dialog again. */
   kept?: OpenDialog['kept'];
-  /** What was known already for its value. */
+  /** The data from `saveData`, for `paramResolve`. */
   data?: unknown;
 }
 
@@ -82,8 +94,8 @@ const isSame = (one?: UrlParam, other?: UrlParam) =>
 const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
 
 /**
- * Opens and closes the dialogs that the address names, so that they survive a reload and close with "back". While
- * another dialog lies above such a dialog, "back" closes that one.
+ * Opens and closes dialogs according to the URL, so that they survive a reload, and "back" closes them. If another
+ * dialog is open above, "back" closes only that one.
  */
 @Injectable({ providedIn: 'root' })
 export class QvDialogUrlManager {
@@ -95,38 +107,39 @@ export class QvDialogUrlManager {
   private readonly injector = inject(Injector);
   private readonly router = inject(UIRouter);
   private readonly saved = new Map<string, unknown>();
-  /** What the dialogs were like from which the shopper went on, by position in the history. */
+  /** What to restore if "back" leads to a dialog again, by its position in the history. */
   private readonly places = new Map<number, Pick<Open, 'kept' | 'data'>>();
-  /** The one that the address names. */
+  /** The dialog that the URL contains. */
   private open?: Open;
   private goingBack?: Promise<void>;
-  /** The first screen waits for this: a dialog that comes first is being drawn. */
+  /** While this is set, a dialog with `comesFirst` is being drawn, and the first screen has to wait. */
   headStart?: Promise<unknown>;
 
   constructor() {
     const { stateService, transitionService } = this.router;
-    // A link that is drawn under a dialog leads to its screen alone, unless it names the dialog itself.
+    // Links on the screen lead to other screens without the open dialog, unless they contain its parameters themselves.
     const href = stateService.href.bind(stateService);
     stateService.href = (to, params, options) => href(to, { ...this.withoutDialogs(), ...params }, options);
-    // From the very start: a screen that is there already would be taken away, and made once more.
+    // Sets `headStart` before the first screen is drawn. Otherwise, that screen would be removed and created again.
     transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
     transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
   }
 
-  /** The dialog on top is the one that the address names. */
+  /** Whether the top dialog is the one that the URL contains. */
   get isOnTop(): boolean {
     return !!this.open?.shown && this.design.activeDialog === this.open.shown;
   }
 
-  /** Opens the dialog that the parameters name; answers its result. */
+  /** Opens a dialog by adding these parameters to the URL. Returns the result of the dialog. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.destination.arrival();
-    // Who presses something else before the dialog shows has changed their mind: "back" doesn't lead to it. It does lead
-    // to a link's, before which the app may ask for a login.
+    // If the shopper taps something else before a dialog is visible, they no longer want that dialog, and "back" skips
+    // it. This doesn't apply to a dialog from a link, because the app may ask for a login before it opens.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
-    // While another screen is on its way, what replaces an address counts as a note of the one that is being left.
+    // While another screen is loading, a change with "replace" would be cancelled, because it would look like an update
+    // by the previous screen.
     const location = isGivenUp && !this.router.globals.transition ? 'replace' : true;
     await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params }, { location });
     const { open } = this;
@@ -135,12 +148,15 @@ export class QvDialogUrlManager {
     return open.result.promise;
   }
 
-  /** Closes the dialog by going back to before it opened, or else by taking it out of the address. */
+  /**
+   * Closes the dialog by going back in the history to before it was opened. If that isn't possible, removes the dialog
+   * from the URL.
+   */
   backClose(): Promise<void> {
     return (this.goingBack ??= this.goBack().finally(() => (this.goingBack = undefined)));
   }
 
-  /** Keeps what is known already for the dialog's `paramResolve`. */
+  /** Stores data for the dialog's `paramResolve`, which then needn't load them. */
   saveData(paramName: string, data: unknown): void {
     this.saved.set(paramName, data);
   }
@@ -149,20 +165,20 @@ export class QvDialogUrlManager {
     const rest = this.withoutDialogs();
     if (!Object.keys(rest).length) return;
     const { position, dialogPosition } = this.address.entry;
-    // By then it may have closed by itself.
+    // Looks at the URL instead of `open`, because the dialog itself may be closed already.
     const location = this.inAddress.some(({ isAskedOnce }) => isAskedOnce) ? 'replace' : true;
     if (!dialogPosition) return void (await this.router.stateService.go('.', rest, { location }));
     this.address.historyGo(dialogPosition - position - 1);
     await Promise.race([this.destination.arrival(), wait(500)]);
   }
 
-  /** Those that the address names now. */
+  /** The registered dialogs whose parameters are in the URL. */
   private get inAddress(): UrlDialog<unknown>[] {
     const { params } = this.router.globals;
     return this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
   }
 
-  /** What takes them out of it. */
+  /** Returns the parameters of these dialogs with the value null, which removes them from the URL. */
   private withoutDialogs(): Record<string, null> {
     return without(this.inAddress.flatMap(paramsOf));
   }
@@ -191,7 +207,7 @@ export class QvDialogUrlManager {
     this.headStart = headStart(this.events.next('mDesign.shown')).then(() => (this.headStart = undefined));
   }
 
-  /** A dialog stays behind when the shopper moves on to another screen. */
+  /** Removes the current dialog from the URL of the next screen. */
   private leaveBehind(transition: Transition): TargetState | void {
     if (!transition.from().name || transition.from() === transition.to() || byAddress(transition)) return;
     const [from, to] = [transition.params('from'), transition.params()];
@@ -210,7 +226,8 @@ export class QvDialogUrlManager {
     const { shown, result } = open;
     const isSameDialog = next?.dialog === open.dialog;
     if (isSameDialog && isSame(next.param, open.param)) return;
-    // While its code is on the way, it can't be told of another value.
+    // While the code of the dialog is still loading, the dialog can't receive another value, so it has to be opened
+    // again.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isClosedHere = !shown || !!shown.settle || !!this.goingBack;
     const covering = isClosedHere ? [] : design.openBefore(transition, shown);
@@ -223,7 +240,7 @@ export class QvDialogUrlManager {
     if (!shown) return result.resolve(undefined);
     for (const dialog of covering.reverse()) dialog.cancel();
     shown.hide();
-    // One whose code is on the way won't show any more.
+    // If the code of the dialog is still loading, the dialog won't appear at all.
     if (shown.shown) await quietly(result.promise);
   }
 
@@ -234,7 +251,8 @@ export class QvDialogUrlManager {
     const { dialog, param: oldParam } = this.open ?? {};
     const isStep = !byAddress(transition) && transition.options().location !== 'replace';
     if (!next) this.address.note({ dialogPosition: undefined });
-    // Not when the address was opened with it, since "back" would leave the shop.
+    // Notes where the dialog was opened, so that `backClose` can go back to before that. Not if the app was opened with
+    // this dialog, because going back would leave the shop.
     else if (next.dialog !== dialog && isStep) this.address.note({ dialogPosition: this.address.entry.position });
     if (next) this.update(next, byAddress(transition) ? this.places.get(this.address.entry.position) : undefined);
     if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
@@ -260,14 +278,14 @@ export class QvDialogUrlManager {
     void this.apply(open);
   }
 
-  /** Shows the dialog with the parameter's value, or tells the value to the dialog that shows. */
+  /** Opens the dialog with the parameter's value. If it is open already, emits the event with the new value instead. */
   private async apply(open: Open): Promise<void> {
     const { dialog, param, params, result, data: savedParamData } = open;
     try {
       const value = dialog.paramResolve
         ? await this.run(() => dialog.paramResolve!({ ...param, savedParamData }))
         : param.paramValue;
-      // A link's dialog covers nothing that has yet to be read.
+      // Waits until the shopper has closed an open alert, because the dialog would cover it.
       while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
       if (this.open !== open || !isSame(open.param, param)) return;
       if (open.shown) {
@@ -279,7 +297,7 @@ export class QvDialogUrlManager {
       open.shown = this.design.activeDialog;
       if (open.shown) open.shown.kept = open.kept;
     } catch (error) {
-      // Another value may have taken its place meanwhile.
+      // Ignores the error if the URL contains another value by now.
       if (isSame(open.param, param)) result.resolve(Promise.reject(error));
     }
   }
@@ -287,7 +305,7 @@ export class QvDialogUrlManager {
   private closed(open: Open): void {
     if (this.open !== open) return;
     this.open = undefined;
-    // It closed by itself: the address follows, unless whoever closed it moves on.
+    // The dialog was closed, but is still in the URL. Removes it there, unless another dialog or screen is opening.
     setTimeout(() => this.open || this.router.globals.transition || void this.backClose());
   }
 }

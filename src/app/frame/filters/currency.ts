@@ -2,11 +2,11 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { leftToRight } from './left-to-right';
 import { display } from './display';
 
-/** Amounts and steps are scaled to whole numbers, so that 1.005 isn't taken for a little less. */
+/** Amounts are converted to whole numbers for rounding, because 1.005 as a floating-point number is a little less. */
 const SCALE = 10_000_000_000;
 const step = { minorUnit: 0, scaled: 1, decimals: 0 };
 
-/** The digits after the point of the retailer's smallest step. */
+/** Returns the smallest step between the retailer's prices, and the number of its decimals. */
 function currencyStep(): typeof step {
   const minorUnit = display.retailer?.currencyMinorUnit || 0.01;
   if (minorUnit !== step.minorUnit) {
@@ -17,7 +17,10 @@ function currencyStep(): typeof step {
   return step;
 }
 
-/** The amount in whole steps of the currency, rounded as the retailer rounds; what isn't a number comes back. */
+/**
+ * Rounds an amount to the smallest step between the retailer's prices, up, down or to the nearest one, as the retailer
+ * has set. Returns anything but a number unchanged.
+ */
 export function roundCurrency(value: number): number;
 export function roundCurrency<T>(value: T): T | number;
 export function roundCurrency(value: unknown): unknown {
@@ -29,14 +32,14 @@ export function roundCurrency(value: unknown): unknown {
   return (round(Math.round(number * SCALE) / scaled) * scaled) / SCALE;
 }
 
-/** A price as text, such as "$12.50" or "12,50€"; nothing for what isn't a number. */
+/** Formats a price, such as "$12.50" or "12,50€". Returns an empty text for anything but a number. */
 export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {
   const rounded = amount == null ? NaN : Number(roundCurrency(amount));
   if (Number.isNaN(rounded)) return '';
   return withSymbol(rounded.toFixed(decimals || currencyStep().decimals), separator);
 }
 
-/** The retailer's currency with a number that is text already, on the side where the shop writes it. */
+/** Adds the symbol of the retailer's currency to a formatted number, before or after it. */
 export function withSymbol(number: string, separator = ''): string {
   const symbol = display.retailer?.currencySymbol ?? '';
   if (symbol === '€') return leftToRight(number.replace('.', ',') + separator + symbol);

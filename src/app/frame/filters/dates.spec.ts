@@ -12,19 +12,19 @@ it.each([
   ['$', at('00:05'), '03/05/2026 12:05\u00a0AM'],
   ['$', at('12:00'), '03/05/2026 12:00\u00a0PM'],
   ['$', at('15:30'), '03/05/2026 3:30\u00a0PM'],
-])('writes a moment by the shop’s clock and the country’s habit (%s, %s)', (currencySymbol, moment, text) => {
+])('formats a time in the shop’s time zone, as usual in the country (%s, %s)', (currencySymbol, moment, text) => {
   use(currencySymbol);
   expect(written(moment, 'dateTime')).toBe(text);
   expect(written(new Date(moment), 'dateTime')).toBe(text);
   expect(weekday(moment)).toBe('Thursday');
 });
 
-it('writes what others than the shop have noted by the device’s clock', () => {
+it('formats a time in the device’s time zone if “isShopClock” is false', () => {
   use('₪');
   expect(written(new Date(2026, 6, 1, 0, 5).getTime(), 'dateTime', false)).toBe('01/07/2026 00:05');
 });
 
-it('writes a duration, and nothing without a moment', () => {
+it('formats a duration, and returns an empty text without a time', () => {
   expect(written(at('02:30'), 'duration')).toBe('2:30');
   expect(written(null, 'date') + weekday(undefined)).toBe('');
 });

@@ -2,31 +2,31 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { display } from './display';
 import { translate } from './translate';
 
-/** By the country's habit, which the currency tells. */
+/** Returns the American format or the other one. The currency tells which one is usual in the shop's country. */
 const either = (american: string, other: string) => () => (display.currencySymbol === '$' ? american : other);
 
 const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
 const getTimeFormat = either('h:mm\u00a0a', 'HH:mm');
 const getDayFormat = either('MM/dd', 'dd/MM');
 
-/** Every way in which the shop writes a date or a time. */
+/** All formats in which the app shows dates and times. */
 const STYLES = {
   date: getDateFormat,
   time: getTimeFormat,
   dateTime: () => `${getDateFormat()} ${getTimeFormat()}`,
-  /** Of the coming weeks: a slot's. */
+  /** For days in the coming weeks, such as that of a slot. It needs no year. */
   day: getDayFormat,
   dayTime: () => `${getDayFormat()} ${getTimeFormat()}`,
   duration: () => 'H:mm',
-  /** As a date field takes it. */
+  /** The format of the value of a date field. */
   field: () => 'yyyy-MM-dd',
 };
 
 export type Moment = string | number | Date | null | undefined;
 
 /**
- * A moment as the shop writes it, nothing without one. Slots and days keep the shop's own clock, written as UTC; the
- * others are told by the device's.
+ * Formats a date or time. Returns an empty text if there is none. Slots and days are in the shop's local time, written
+ * as UTC. For all other times, pass false as `isShopClock`, to show them in the time zone of the device.
  */
 export function written(moment: Moment, style: keyof typeof STYLES, isShopClock = true): string {
   if (!moment) return '';
@@ -47,7 +47,7 @@ export function written(moment: Moment, style: keyof typeof STYLES, isShopClock 
   return STYLES[style]().replace(/[a-z]+/gi, part => String(parts[part]));
 }
 
-/** The day of the week in the shopper's language. */
+/** Returns the day of the week in the shopper's language. */
 export const weekday = (moment: Moment): string =>
   moment ? translate(new Date(moment).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' })) : '';
 

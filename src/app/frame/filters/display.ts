@@ -2,17 +2,20 @@ import { EnLanguage } from '../../translations/languages';
 import type { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';
 
-/** What the display filters read of `Config` each time they run, so that every text follows a change at once. */
+/**
+ * What the filters read from `Config`. They do so on each call, so that all texts change at once when the language
+ * does.
+ */
 export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
   retailerLanguage?: Config['retailerLanguage'];
   defaultWeightUnitNames?: Config['defaultWeightUnitNames'];
-  /** Of the build; prices take the retailer's own. */
+  /** The currency of the build. Prices use that of `retailer` instead. */
   currencySymbol?: string;
-  /** Absent until the retailer configuration has arrived. */
+  /** Undefined until the retailer's configuration is loaded. */
   retailer?: Partial<RetailerSettings>;
 }
 
 export let display: Display = { language: EnLanguage, retailerCulture: 'en' };
 
-/** `Config` hands itself over when it is created; tests hand in what they need. */
+/** Sets where the filters read from. `Config` passes itself when it is created. Tests pass only what they need. */
 export const useDisplay = (source: Display): void => void (display = source);

@@ -36,15 +36,15 @@ beforeEach(() => use());
 
 describe('translate', () => {
   it.each<[string, string, string, Language, string?]>([
-    ['finds a text in any capitals', 'My LISTS', 'Mes listes', FrLanguage],
-    ['keeps the capitals of a text that no table holds', 'Quite Unknown', 'Quite Unknown', FrLanguage],
-    ['shows nothing for an empty entry', 'policy_end', '', EnLanguage],
-    ['minds a blank at the end', 'change to ', 'Choisir\u00a0: ', FrLanguage],
-    ['follows the current language first', 'cart', 'Корзина', RuLanguage, 'he'],
-    ['takes English where language and retailer have none', 'only english', 'English', RuLanguage, 'he'],
-    ['takes the retailer’s language before English', 'only hebrew', 'עברית', RuLanguage, 'he'],
-    ['never shows an English shopper another language', 'only hebrew', 'only hebrew', EnLanguage, 'he'],
-    ['isn’t led astray by names of every object', 'constructor', 'constructor', EnLanguage],
+    ['ignores upper and lower case', 'My LISTS', 'Mes listes', FrLanguage],
+    ['returns a text without a translation unchanged', 'Quite Unknown', 'Quite Unknown', FrLanguage],
+    ['returns an empty text if the translation is empty', 'policy_end', '', EnLanguage],
+    ['distinguishes a text with a space at its end from one without', 'change to ', 'Choisir\u00a0: ', FrLanguage],
+    ['prefers the current language to the retailer’s', 'cart', 'Корзина', RuLanguage, 'he'],
+    ['uses English if neither of these languages has the text', 'only english', 'English', RuLanguage, 'he'],
+    ['prefers the retailer’s language to English', 'only hebrew', 'עברית', RuLanguage, 'he'],
+    ['uses no other language if the current one is English', 'only hebrew', 'only hebrew', EnLanguage, 'he'],
+    ['finds no translation for names that every object has', 'constructor', 'constructor', EnLanguage],
   ])('%s', (_, text, shown, language, culture) => {
     EnLanguage.translations['only english'] = 'English';
     HeLanguage.translations['only hebrew'] = 'עברית';
@@ -54,7 +54,7 @@ describe('translate', () => {
     delete HeLanguage.translations['only hebrew'];
   });
 
-  it('names tax after the country in France only', () => {
+  it('uses the French name of the tax only for shops in France', () => {
     const tax = FrLanguage.translations['tax'];
     use({ countryIso: 'FR' }, FrLanguage);
     expect(translate('Tax')).toBe('TVA');
@@ -69,7 +69,7 @@ describe('translate', () => {
     [FrLanguage, { 0: 'article', 1: 'article', 2: 'articles' }],
     [RuLanguage, { 1: 'товар', 3: 'товара', 11: 'товаров', 21: 'товар', 1.5: 'товара' }],
     [ArLanguage, { 1: 'منتج', 2: 'منتجات', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
-  ])('gives a text the form for its number: $name', (language, forms) => {
+  ])('uses the plural forms of the language: $name', (language, forms) => {
     use(undefined, language);
     for (const [count, form] of Object.entries(forms)) expect(translate('items', +count), count).toBe(form);
     expect(translate('Cart', 1)).toBe(translate('Cart'));
@@ -79,12 +79,12 @@ describe('translate', () => {
     [EnLanguage, 'Total: Total? Total,'],
     [FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
     [ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
-  ])('ends a text as the language does: $name', (language, shown) => {
+  ])('adds punctuation marks as usual in the language: $name', (language, shown) => {
     use(undefined, language);
     expect(`${translate('Total', ':')} ${translate('Total', '?')} ${translate('Total', ',')}`).toBe(shown);
   });
 
-  it('names the cart as the retailer does, in English', () => {
+  it('uses the retailer’s word for the cart in English texts', () => {
     useWords({ setCartNameToBasket: 'basket' });
     expect(translate('Add to cart')).toBe('Add to basket');
     expect(translate('clear cart?')).toBe('Clear basket?');
@@ -117,12 +117,12 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
   [[''], '$', '$0.00'],
   [[null], '$', ''],
   [['a lot'], '$', ''],
-])('shows %j in %s as "%s"', (amount, currencySymbol, text, currencyMinorUnit) => {
+])('formats %j in %s as "%s"', (amount, currencySymbol, text, currencyMinorUnit) => {
   use({ currencySymbol, currencyMinorUnit });
   expect(currency(...amount)).toBe(text);
 });
 
-it('keeps the sign of a sum before it within Arabic, and within Hebrew where a blank parts them', () => {
+it('keeps the currency symbol before the amount in Arabic, and in Hebrew if a space is between them', () => {
   use({ currencySymbol: '₪' }, ArLanguage);
   expect(withSymbol('750')).toBe('\u2066₪750\u2069');
   use({ currencySymbol: '₪' }, HeLanguage);
@@ -138,9 +138,9 @@ it.each<[Parameters<typeof name>, string]>([
   [[{ 5: { short: 'Lait' } }, 'short'], 'Lait'],
   [[{ 2: ['Milk', 'Milks'] }], 'Milk'],
   [[{}], ''],
-])('picks the name from %j', (names, text) => expect(name(...names)).toBe(text));
+])('returns the name in the best available language from %j', (names, text) => expect(name(...names)).toBe(text));
 
-it('puts the shop into a title', () => {
+it('adds the shop’s name to the title of a page', () => {
   use({ title: 'Green Basket' });
   expect([title('Cart | Old'), title('Cart'), title('')]).toEqual(['Cart | Green Basket', 'Green Basket', '']);
 });
@@ -152,18 +152,18 @@ it.each([
   ['{{missing}}{{deep.price.more}}{{purchaseTotal.constructor}}', ''],
   ['{{purchaseTotal | unknown}}{{alert(1)}}', ''],
   ['no placeholder', 'no placeholder'],
-])('fills "%s"', (text, filled) => {
+])('fills the placeholders in "%s"', (text, filled) => {
   use({ currencySymbol: '$' });
   EnLanguage.translations['my lists'] = 'My lists';
   expect(interpolate(text, { purchaseTotal: 3, deep: { price: 2.5 } })).toBe(filled);
 });
 
-it('answers nothing for a text without placeholders or values where that is asked for', () => {
+it('returns undefined for a text without placeholders or values, if the options say so', () => {
   expect(interpolate('plain', {}, { mustHaveExpression: true })).toBeUndefined();
   expect(interpolate('{{a}} {{b}}', { a: 1 }, { allOrNothing: true })).toBeUndefined();
 });
 
-it('finds pictures in the wanted size', () => {
+it('returns the URL of a picture in the given size, or that of a placeholder', () => {
   expect(image('https://a/{{size}}.{{extension || "jpg"}}')).toBe('https://a/medium.');
   expect(image('a/{{size}}.png', 'large')).toBe(`${location.origin}/a/large.png`);
   expect(image('/a.png')).toBe(`${location.origin}/a.png`);
@@ -180,7 +180,7 @@ it.each([
   ['/cart', '/cart'],
   ['?a=1', '/?a=1'],
   ['cart', '/'],
-])('turns the link %s into one of the phone app', (link, inner) => {
+])('converts the link %s to a URL within the phone app, but not in a browser', (link, inner) => {
   expect(innerUrl(link)).toBe(link);
   vi.stubGlobal('nativeShell', {});
   expect(innerUrl(link)).toBe(location.origin + inner);
@@ -190,7 +190,7 @@ it.each([
 it.each([
   ['See Specials, specials and SPECIALS', 'See Hot deals, hot deals and SPECIALS'],
   ['City, ADDRESS LINE 1 and CVV', 'Town, Street and CVV'],
-])('puts the retailer’s own words into "%s"', (text, replaced) => {
+])('uses the retailer’s own words in "%s"', (text, replaced) => {
   useWords({
     specialNameReplacement: { 2: 'Hot deals' },
     specificAddressDetails: { 2: { cityDescription: 'Town', addressDescription: 'Street' } },
@@ -198,12 +198,12 @@ it.each([
   expect(retailerNameReplacement(text)).toBe(replaced);
 });
 
-it('puts a word that holds the replaced one in only once', () => {
+it('replaces a phrase only once, even if the replacement contains a word from it', () => {
   useWords({ specialNameReplacement: { 1: 'מבצעים חמים' } }, HeLanguage);
   expect(retailerNameReplacement('כל מבצעים והטבות')).toBe('כל מבצעים חמים');
 });
 
-it('puts the retailer’s word for credit cards in', () => {
+it('uses the retailer’s word for credit cards', () => {
   useWords({ creditCardTextReplacement: { 2: 'Bank Card' } });
   expect(creditCardName('Credit Card, credit cards')).toBe('Bank Card, bank card');
 });
@@ -223,7 +223,7 @@ class Line {
     '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
 
-it('shows another language and currency at the next refresh, and markup without what runs', async () => {
+it('the pipes show another language and currency at the next update, and HTML without scripts', async () => {
   const line = TestBed.createComponent(Line);
   const element = line.nativeElement as HTMLElement;
   const refresh = () => line.changeDetectorRef.detectChanges();
@@ -233,7 +233,7 @@ it('shows another language and currency at the next refresh, and markup without 
   use({ currencySymbol: '€' }, HeLanguage);
   refresh();
   expect(element.querySelector('i')?.textContent).toBe('סל, חלב, 5,00€');
-  // The sanitiser is fetched when it is first needed, which takes a busy machine a while.
+  // The sanitiser is loaded when it is first needed, which may take some time.
   await import('dompurify');
   await vi.waitFor(() => {
     refresh();

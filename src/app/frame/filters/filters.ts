@@ -8,12 +8,13 @@ import { TrustHtmlPipe } from './trust-html';
 import { CreditCardNamePipe, RetailerNameReplacementPipe } from './words';
 
 /**
- * The display filters that show anything, for a component's `imports: [FILTERS]`; the build keeps only those that a template uses:
+ * The pipes for texts, prices and pictures, for a component's `imports: [FILTERS]`. The build keeps only those that its
+ * template uses:
  *
  *     {{ 'Add to cart' | translate }}  {{ product.names | name: 'short' }}  {{ sum | currency }}
  *
- * Code calls the functions of the same names, such as `translate('OK')` from './translate'. They take their language
- * and currency from `Config` by themselves, so they need no `inject()`.
+ * Code calls the functions of the same names, such as `translate('OK')` from './translate'. They read the language and
+ * currency from `Config` by themselves, so they need no `inject()`.
  */
 export const FILTERS = [
   TranslatePipe,

@@ -6,7 +6,7 @@ import { display } from './display';
 
 export type ImageSize = 'small' | 'medium' | 'large' | 'x-large';
 
-/** The address of a picture in the wanted size; of the missing picture when there is none. */
+/** Returns the URL of a picture in the given size. If there is no picture, returns the URL of a placeholder. */
 export function image(
   address: string | null | undefined,
   options: ImageSize | { size?: ImageSize; extension?: string } = 'medium',
@@ -17,7 +17,7 @@ export function image(
   return IMAGE_STORAGE + (url.startsWith('/') ? '' : '/') + url;
 }
 
-/** Puts the current language's suffix in place of "%translate%" in an icon's name. */
+/** Replaces "%translate%" in the name of an icon with the suffix for the current language. */
 export const translateImage = (address: string, suffixes?: Record<string, string>): string =>
   address?.replaceAll('%translate%', () => suffixes?.[display.language.culture] ?? '');
 

@@ -1,10 +1,10 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { useHash } from '../routing/address';
 
-/** Where the phone app's own addresses begin. */
+/** Returns the beginning of all URLs within the phone app. */
 const appBase = () => (useHash ? location.href.split('#')[0] + '#' : location.origin);
 
-/** Turns a link of the web shop into one within the phone app, when inside it. */
+/** Converts a link to the web shop to a URL within the phone app. In a browser, returns the link unchanged. */
 export function innerUrl(link: string): string {
   if (!link || !globalThis.nativeShell) return link;
   const host = link.lastIndexOf('.');

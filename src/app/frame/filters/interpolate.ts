@@ -6,15 +6,16 @@ import { translate } from './translate';
 const FILTERS = { currency, name, roundCurrency, translate } as Record<string, (value: unknown) => unknown>;
 
 export interface InterpolateOptions {
-  /** A text without any placeholder gives nothing. */
+  /** Returns undefined for a text without placeholders. */
   mustHaveExpression?: boolean;
-  /** Nothing comes back unless every placeholder has a value. */
+  /** Returns undefined unless every placeholder has a value. */
   allOrNothing?: boolean;
 }
 
 /**
- * Fills "{{path.to.value | filter}}" from `context`. A placeholder holds a path or a quoted text and names of display
- * filters, nothing that runs; one without a value becomes empty.
+ * Fills placeholders such as "{{path.to.value | filter}}" with values from `context`. A placeholder contains a path or
+ * a quoted text, followed by names of filters. It can't run code. If there is no value, it is replaced with an empty
+ * text.
  */
 export function interpolate(text: string, context?: object): string;
 export function interpolate(text: string, context: object | undefined, options: InterpolateOptions): string | undefined;

@@ -1,8 +1,8 @@
 import { display } from './display';
 
 /**
- * Keeps the signs of a price or phone number in order within right-to-left text. Hebrew only misplaces a minus before
- * it, and what stands beyond a blank; Arabic letters turn round whatever stands on either side of a sign.
+ * Keeps the characters of a price or phone number in order within a right-to-left text. In Hebrew, this is necessary
+ * only if there is a space, or a minus before the number. In Arabic, it is always necessary.
  */
 export function leftToRight(text: string): string {
   const { culture, direction } = display.language;

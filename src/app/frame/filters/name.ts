@@ -2,10 +2,13 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { tryParseJson } from '../json';
 import { display } from './display';
 
-/** Texts of the back end by language id or culture; or one text for all. */
+/** A text from the back end in several languages, by their id or culture, or one text for all languages. */
 export type Names = string | object | null | undefined;
 
-/** The text of the current language, or of the nearest that there is; of `field` where each language has a record. */
+/**
+ * Returns the text in the current language or, if there is none, in the retailer's language, in English or in any
+ * other. If there is an object for each language, `field` is the name of its field with the text.
+ */
 export function name(names: Names, field?: string): string {
   if (!names || typeof names === 'string') return names || '';
   const { language, retailerLanguage } = display;
@@ -25,13 +28,16 @@ export function name(names: Names, field?: string): string {
   return ((Array.isArray(found) ? found[0] : found) as string | undefined) ?? '';
 }
 
-/** What the shop calls itself in the current language. */
+/** Returns the shop's name in the current language. */
 export function shopTitle(): string {
   const { settings, title } = display.retailer ?? {};
   return name(tryParseJson<Names>(settings?.shopTitle, settings?.shopTitle)) || title || '';
 }
 
-/** A page's title with the shop's name: what stands before "|" in `text`, then the shop. */
+/**
+ * Returns the title of a page, in which the shop's name replaces all after the "|". Without a "|", returns only the
+ * name.
+ */
 export function title(text: string | null | undefined): string {
   if (!text) return '';
   const { metaTitle, shopTitle, title } = display.retailer ?? {};

@@ -4,8 +4,8 @@ import { display } from './display';
 import { translate } from './translate';
 
 /**
- * The retailer's own text in the current language, else the app's under that key. Each replacement's key stands in it
- * for a value, once.
+ * Returns the retailer's own text in the current language or, if there is none, the app's translation of `fallbackKey`.
+ * Replaces the first occurrence of each `key` in it with the `value`.
  */
 export function getTextByLangAndReplaceParams(
   texts: Partial<Record<Culture, string>> | undefined,

@@ -2,15 +2,19 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { Culture, languages, EnLanguage, Language } from '../../translations/languages';
 import { display } from './display';
 
-/** What may end a text. Languages write these differently: French puts a space before, Arabic has its own. */
+/**
+ * A punctuation mark after a text. It depends on the language: French puts a space before it, and Arabic has its own
+ * marks.
+ */
 export type Mark = ':' | '!' | '?' | ',';
 
 /**
- * The text in the current language. One that no table holds comes back as it is; an empty entry is an answer. English
- * texts name the cart as the retailer does.
+ * Returns the text in the current language. A text without a translation is returned unchanged. A translation may also
+ * be empty. English texts contain the retailer's word for the cart.
  *
- * A text that stands with a number takes it for its form: `translate('items', 1)` is "item". With a mark it ends in
- * that: `translate('Total', ':')`. So does the filter: `{{ count }} {{ 'items' | translate: count }}`.
+ * If the text is about a number of things, pass that number to get the right plural form: `translate('items', 1)` is
+ * "item". To add a punctuation mark, pass the mark: `translate('Total', ':')`. The pipe takes the same arguments: `{{
+ * count }} {{ 'items' | translate: count }}`.
  */
 export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';
@@ -26,7 +30,10 @@ export function translate(text: string | null | undefined, detail?: number | Mar
   return shown.includes('{') ? shown.replace(CART, (_, first: string) => cartName(first === 'C')) : shown;
 }
 
-/** Spanish marks a question and an exclamation from their start. A text in lower case only goes on with one. */
+/**
+ * Adds the mark that Spanish puts at the beginning of a question or exclamation. A text that begins in lower case gets
+ * none, because it continues a sentence.
+ */
 function opened(text: string, mark: Mark): string {
   const opening = display.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];
   return opening ? text.replace(/(^|[.!?] )(?=\p{Lu}[^.!?]*$)/u, `$1${opening}`) : text;
@@ -34,7 +41,7 @@ function opened(text: string, mark: Mark): string {
 
 const CART = /\{([cC])art\}/g;
 
-/** What the retailer calls the cart, in English. */
+/** Returns the retailer's English word for the cart. */
 export function cartName(capital = false): string {
   const name = display.retailer?.settings?.setCartNameToBasket || 'cart';
   return capital ? name[0].toUpperCase() + name.slice(1) : name;
@@ -52,7 +59,7 @@ function entry(language: Language | undefined, key: string, count?: number): str
 
 const rules: Partial<Record<Culture, Intl.PluralRules>> = {};
 
-/** The form of a text for a number; nothing where the text itself will do. */
+/** Returns the plural form of a text for this number. Returns undefined if the text has no plural forms. */
 function inNumber({ culture, plurals }: Language, key: string, count: number): string | undefined {
   if (!plurals || !Object.hasOwn(plurals, key)) return undefined;
   const forms = plurals[key];

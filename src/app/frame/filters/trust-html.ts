@@ -17,26 +17,30 @@ async function load(): Promise<void> {
 }
 later(load);
 
-/** A field may be called "name" or "title": that hides what the form has of that name, but nothing of the document's. */
+/**
+ * Keeps the names of form fields. The sanitiser would remove names such as "title", because the field then hides the
+ * form's own property. That does no harm, as long as it hides no property of the document.
+ */
 function keepName(element: Element, attribute: UponSanitizeAttributeHookEvent): void {
   if (attribute.attrName === 'name' && element.matches('input, select, textarea')) attribute.forceKeepAttr = true;
 }
 
-/** What a frame shows may run and open pages of its own, but not lead the shop's elsewhere. */
+/** Pages in a frame may run scripts and open windows, but not replace the shop's page. */
 const SANDBOX =
   'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-same-origin allow-scripts';
 
 function confine(element: Element): void {
   if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
-  // Nor does a page in a window of its own.
+  // Pages that open in a new window mustn't replace the shop's page either.
   if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
-  // Nobody asks for a password in the shop's name.
+  // Removes password fields, because HTML from outside mustn't ask shoppers for their password.
   if (element.matches('[type=password]')) element.remove();
 }
 
 /**
- * Markup from outside for `[innerHTML]`: formatting, styles, links, pictures, forms and frames stay, nothing that runs.
- * Until the sanitiser has been fetched, Angular's own shows the text without styles, forms and frames.
+ * Sanitises HTML from outside the app for `[innerHTML]`. Keeps formatting, styles, links, pictures, forms and frames,
+ * but removes scripts. Until the sanitiser is loaded, Angular's own is used, which also removes styles, forms and
+ * frames.
  */
 @Pipe({ name: 'trustHtml', pure: false })
 export class TrustHtmlPipe implements PipeTransform {
@@ -55,7 +59,8 @@ export class TrustHtmlPipe implements PipeTransform {
     }
     if (text !== this.text) {
       this.text = text;
-      // Plain text is trusted, too: else Angular would look through it as a page of its own, at every tap on "+".
+      // Also marks plain text as safe. Otherwise, Angular would parse it as a document, for example at every tap on
+      // "+".
       this.html = this.sanitizer.bypassSecurityTrustHtml(isMarkup ? purify(text, purifier!) : text);
     }
     return this.html;

@@ -4,7 +4,10 @@ import { display } from './display';
 
 const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة|العروض/gi;
 
-/** Longer forms first. */
+/**
+ * The app's words that the retailer can replace, in all languages. Longer forms come first, because the first match
+ * counts.
+ */
 const ADDRESS_WORDS = {
   cityDescription: 'City|עיר|Ciudad|Город|Ville|المدينة',
   addressDescription:
@@ -25,7 +28,10 @@ const CREDIT_CARD =
 
 const own = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
-/** Replaces "specials" and "Specials", keeping their first letter's case, but not other spellings such as "SPECIALS". */
+/**
+ * Returns the retailer's word with the same capitals as the word that was found. Returns that word itself if it is
+ * written in another way, such as "SPECIALS".
+ */
 function inCaseOf(found: string, word: string): string {
   const lower = found.toLowerCase();
   if (lower === found.toUpperCase()) return word;
@@ -33,7 +39,7 @@ function inCaseOf(found: string, word: string): string {
   return found.slice(1) === lower.slice(1) ? word[0].toUpperCase() + word.slice(1) : found;
 }
 
-/** The text with the retailer's own words for specials, the fields of an address and CVV. */
+/** Replaces the words for specials, the fields of an address and CVV in a text with the retailer's own words. */
 export function retailerNameReplacement(text: string | null | undefined): string {
   const words = display.retailer?.settings;
   if (!text || !words) return text ?? '';
@@ -47,14 +53,14 @@ export function retailerNameReplacement(text: string | null | undefined): string
   });
 }
 
-/** The text with the retailer's own word for credit cards. */
+/** Replaces "credit card" in a text with the retailer's own word. */
 export function creditCardName(text: string | null | undefined): string {
   const word = own(display.retailer?.settings?.creditCardTextReplacement);
   if (!text || !word) return text ?? '';
   return text.replace(CREDIT_CARD, found => (found === 'credit cards' ? word.toLowerCase() : word));
 }
 
-/** A label as it stands within a sentence: "First name" becomes "first name", and "ID" stays. */
+/** Returns a label as it is written within a sentence: "First name" becomes "first name", but "ID" stays. */
 export const withinSentence = (label: string): string =>
   /^\p{Lu}\p{Ll}/u.test(label) ? label[0].toLowerCase() + label.slice(1) : label;
 

@@ -1,12 +1,13 @@
 import { Component, OnInit, input } from '@angular/core';
 import { fetchPart } from '../fetch-part';
 
-/** All icons but the home screen's, once any of them is needed. */
+/** Set when an icon is needed that the start page doesn't contain. Then all other icons are loaded together. */
 let symbols: Promise<unknown> | undefined;
 
 /**
- * An icon in the colour and size of its text: `<qv-icon name="qv-icons-cart" />`, or any Material symbol as
- * "ms-home", filled "ms-home-fill" (`node scripts/icons.mjs` draws newly named ones).
+ * An icon in the colour and size of the text around it: `<qv-icon name="qv-icons-cart" />`. The name may also be that
+ * of a Material symbol, such as "ms-home" or, filled, "ms-home-fill". Run `node scripts/icons.mjs` after using a symbol
+ * for the first time.
  */
 @Component({
   selector: 'qv-icon',
@@ -17,7 +18,7 @@ let symbols: Promise<unknown> | undefined;
 export class QvIcon implements OnInit {
   readonly name = input.required<string>();
 
-  /** The start page holds only the home screen's icons: whoever needs another doesn't wait for an idle browser. */
+  /** Loads the other icons if the start page doesn't contain this one. It contains only those of the home screen. */
   ngOnInit(): void {
     if (!document.getElementById(this.id)) symbols ??= fetchPart(() => import('./symbols'));
   }

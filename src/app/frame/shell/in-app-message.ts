@@ -1,8 +1,9 @@
 import type { InAppWindow } from './native-shell';
 
 /**
- * What a page reports in the shell's browser, such as a finished payment; nothing when the shopper closes it first. Only
- * a page that is trusted and has something to say ends the wait, and closes the browser.
+ * Waits for the message of a page in the shell's browser, for example about a finished payment. Then closes the browser
+ * and returns the message. Ignores pages that aren't trusted. Returns undefined if the shopper closes the browser
+ * first.
  */
 export function listenForInAppMessage(browser: InAppWindow, isTrusted: (url: string) => boolean): Promise<unknown> {
   return new Promise(resolve => {
@@ -11,7 +12,7 @@ export function listenForInAppMessage(browser: InAppWindow, isTrusted: (url: str
       isDone = true;
       resolve(message);
     };
-    // What the last page said may still be on its way.
+    // The message of the last page may still arrive.
     browser.addEventListener('exit', () => setTimeout(finish, 500));
     browser.addEventListener('loadstop', async ({ url = '' }) => {
       if (isDone || !isTrusted(url)) return;

@@ -1,6 +1,6 @@
 import { openLinksOutside } from './links';
 
-it('links that ask for a window of their own leave the phone app', () => {
+it('links with a target such as “_blank” open outside the phone app, unless the app can show them', () => {
   const opened: string[] = [];
   vi.spyOn(window, 'open').mockImplementation((url, target) => (opened.push(`${url} ${target}`), null));
   openLinksOutside(url => url.startsWith('https://shop.example/'));

@@ -1,7 +1,7 @@
 /**
- * Links that ask for a window of their own get one from the phone app's shell, which opens them in its browser or in
- * the phone's: "_blank" or "_system" as `shell-target`, else as `target`. These browsers can't open what is in the app,
- * so `showInside` gets every address first and answers whether it has shown it.
+ * Makes links open outside the phone app if their `shell-target` or, without that, their `target` is "_blank" or
+ * "_system". "_blank" means the browser of the phone app's shell, and "_system" that of the phone. These browsers can't
+ * open pages within the app. So `showInside` gets each URL first, and returns whether it has opened it in the app.
  */
 export function openLinksOutside(showInside: (url: string) => boolean): void {
   document.addEventListener('click', event => {

@@ -1,13 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { NativeShell } from './native-shell';
 
-/** The phone app's shell around the page. */
+/** Gives access to the native shell in which the phone app runs. */
 @Injectable({ providedIn: 'root' })
 export class NativeShellService {
-  /** Absent in a browser. */
+  /** Undefined in a browser. */
   readonly shell: NativeShell | undefined = globalThis.nativeShell;
 
-  /** Settles when the device is ready, at the latest after 3 seconds; never in a browser. */
+  /** Resolves when the device is ready, or after 3 seconds. In a browser, it never resolves. */
   readonly ready = new Promise<NativeShell>(resolve => {
     const { shell } = this;
     if (!shell) return;

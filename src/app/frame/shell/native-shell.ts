@@ -1,10 +1,11 @@
 /**
- * What the phone app's shell offers to the page. It also sends the document the events "deviceready", "backbutton",
- * "offline" and "resume", and the window "keyboardDidShow". A shell may lack any facility but the first three fields.
+ * What the phone app's native shell offers to the page. The shell also emits the events "deviceready", "backbutton",
+ * "offline" and "resume" on the document, and "keyboardDidShow" on the window. Only the first three fields are always
+ * there.
  */
 export interface NativeShell {
   platform: 'android' | 'ios';
-  /** Of the operating system. */
+  /** The version of the operating system. */
   osVersion: string;
   exitApp(): void;
   appVersion?: AppVersion;
@@ -32,12 +33,12 @@ export interface AppVersion {
 }
 
 export interface Network {
-  /** "none" without a connection. */
+  /** This is "none" if there is no connection. */
   readonly connectionType: string;
 }
 
 export interface NativeNotification {
-  /** Settles when its button is pressed. */
+  /** Resolves when the shopper taps the button. */
   alert(message: string, title: string, button: string): Promise<void>;
 }
 
@@ -48,13 +49,13 @@ export interface Keyboard {
 }
 
 export interface InAppBrowser {
-  /** "_system" opens the phone's own browser. */
+  /** With "_system" as the target, opens the phone's own browser. */
   open(url: string, target?: string, features?: string): InAppWindow;
 }
 
 export interface InAppWindow {
   addEventListener(event: 'loadstop' | 'exit', listener: (event: { url?: string }) => void): void;
-  /** Runs in the page shown; answers what it returns. */
+  /** Runs a script in the current page, and returns its result in a list. */
   executeScript(script: string): Promise<unknown[]>;
   close(): void;
 }
@@ -72,15 +73,15 @@ export interface AppRating {
 export type PermissionKind = 'notifications' | 'location' | 'camera';
 
 export interface PermissionDiagnostics {
-  /** "not_requested" until the shopper has decided. */
+  /** Returns "not_requested" until the shopper has decided. */
   getStatus(kind: PermissionKind): Promise<string>;
-  /** Opens the app's page of the phone's settings. */
+  /** Opens the page for this app in the phone's settings. */
   openSettings(): void;
 }
 
 export interface TrackingTransparencyPlugin {
   getState(): Promise<{ isLimited: boolean; isDetermined: boolean }>;
-  /** Shows the system's prompt; answers whether the shopper allows it. */
+  /** Shows the system's prompt. Returns whether the shopper allows tracking. */
   request(): Promise<boolean>;
 }
 
@@ -98,7 +99,7 @@ export interface PushMessage {
 }
 
 export interface BarcodeScanner {
-  /** Answers the code; rejects with "cancelled", "notHasPermission" or another text. */
+  /** Returns the scanned code. Rejects with "cancelled", "notHasPermission" or another text. */
   scan(options: { text_title: string; text_instructions: string; drawSight: boolean }): Promise<string>;
 }
 
@@ -118,7 +119,7 @@ export interface NativeMapOptions {
   camera?: { target: MapPosition; zoom: number };
 }
 
-/** Its events are `GOOGLE_MAP_MOBILE_EVENTS`. */
+/** A map. `GOOGLE_MAP_MOBILE_EVENTS` contains the names of its events. */
 export interface NativeMap {
   on(event: string, listener: (data: { target: MapPosition }) => void): void;
   addMarker(options: { position: MapPosition }): NativeMarker;
@@ -166,6 +167,6 @@ export interface FacebookSession {
 }
 
 declare global {
-  /** Set before the page's script runs in the phone app; absent in a browser. */
+  /** The phone app's shell sets this before the page's script runs. It is undefined in a browser. */
   var nativeShell: NativeShell | undefined;
 }

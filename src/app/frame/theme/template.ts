@@ -1,4 +1,7 @@
-/** The retailer's colours and fonts. The start page brings --theme-ink, which white text can be read on. */
+/**
+ * The template for the retailer's colours and fonts. `--theme-ink`, on which white text is readable, isn't here,
+ * because the start page sets it.
+ */
 export const TEMPLATE = `
 :root {
   --theme-color: "{{color}}";

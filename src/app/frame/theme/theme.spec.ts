@@ -17,9 +17,9 @@ describe('theme', () => {
     [`'"{{color-20}}'"`, 'rgba(138,199,84,0.2)'],
     ['a: "{{color}}"; b: "{{color}}"', 'a: #8AC754; b: #8AC754'],
     ['"{{lightFont}}"', defaultThemeConfig.lightFont],
-  ])('fills %s', (template, css) => expect(fill(template)).toBe(css));
+  ])('fills the placeholders in %s', (template, css) => expect(fill(template)).toBe(css));
 
-  it('has fourteen shades', () => {
+  it('mixes fourteen shades of a colour', () => {
     const shades = palette('#8AC754');
     expect(Object.keys(shades)).toHaveLength(14);
     expect(shades).toMatchObject({ 50: '#f3f9ed', 500: '#b8dd98', 900: '#8ac754', A200: shades[400] });

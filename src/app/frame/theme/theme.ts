@@ -1,6 +1,6 @@
 import { TEMPLATE } from './template';
 
-/** What a retailer's theme is made of: the main colour as "#" and six digits, and two font stacks. */
+/** A retailer's theme: its main colour, as "#" and six digits, and two lists of fonts. */
 export interface ThemeConfig {
   color: string;
   lightFont: string;
@@ -35,20 +35,20 @@ const WEIGHTS = {
   A700: 95,
 };
 
-/** The shades of a colour, from nearly white to the colour itself. */
+/** Returns shades of a colour, from nearly white to the colour itself. */
 export const palette = (color: string): Record<keyof typeof WEIGHTS, string> =>
   Object.fromEntries(Object.entries(WEIGHTS).map(([shade, weight]) => [shade, mix(color, 'ffffff', weight)])) as never;
 
-/** Colours the page, before the first screen is drawn. */
+/** Adds the theme's colours and fonts to the page. Has to be called before the first screen is drawn. */
 export function installTheme(config = tempConfig): void {
   const shades = Object.entries(palette(config.color)).map(([shade, color]) => `--shade-${shade}: ${color};`);
   qvBuildCss(`${TEMPLATE} :root { ${shades.join(' ')} }`, config, document.getElementById('theme_css')!);
 }
 
 /**
- * Fills the placeholders of a style template and adds the result to a style element: "{{color}}" gives a value,
- * "{{color-#000000-87}}" its mix with 13% black, "{{color-20}}" the colour at 20% opacity. Quotes around a
- * placeholder vanish.
+ * Fills the placeholders of a style template, and adds the result to a style element. "{{color}}" becomes the value of
+ * `color`, "{{color-#000000-87}}" a mix of 87% of it with 13% black, and "{{color-20}}" the colour at 20% opacity.
+ * Quotes around a placeholder are removed.
  */
 export function qvBuildCss(template: string, values: object, style: HTMLElement): void {
   const fields = values as Record<string, string>;
@@ -62,7 +62,7 @@ export function qvBuildCss(template: string, values: object, style: HTMLElement)
   );
 }
 
-/** `weight` percent of one colour and the rest of another. */
+/** Mixes `weight` percent of the first colour with the second one. */
 function mix(color: string, other: string, weight: number): string {
   const others = channels(other);
   const mixed = channels(color).map((value, i) => Math.floor(others[i] + (weight / 100) * (value - others[i])));

@@ -6,7 +6,7 @@ import { Root } from '../../root';
 import { OpenDialog } from '../open-dialog';
 import { QvDialog } from '../qv-dialog/qv-dialog';
 
-/** Says something, or asks whether to go on. Opened by `alert` and `confirm` of `MDesign`. */
+/** The dialog with which `alert` and `confirm` of `MDesign` show a text or ask a question. */
 @Component({
   selector: 'qv-alert',
   imports: [InterpolatePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
@@ -26,12 +26,12 @@ export class AlertDialog {
   protected readonly dialog = inject(OpenDialog);
   protected readonly root = inject(Root);
   readonly title = input<string>();
-  /** Plain text: markup and braces show as characters. */
+  /** Plain text. HTML and braces are shown as they are. */
   readonly content = input<string | string[]>();
-  /** A text of the app's own: may hold markup and "{{...}}" of `Root`. */
+  /** HTML, only for the app's own texts. It may contain placeholders such as "{{title}}" for the fields of `Root`. */
   readonly markup = input<string>();
   readonly ok = input<string>();
   readonly cancel = input<string>();
-  /** What OK does can't be undone. */
+  /** Whether the action of the OK button can't be undone. */
   readonly isDangerous = input(false);
 }

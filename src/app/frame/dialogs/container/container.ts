@@ -2,7 +2,10 @@ import { CdkDialogContainer } from '@angular/cdk/dialog';
 import { CdkPortalOutlet } from '@angular/cdk/portal';
 import { Component, ViewEncapsulation } from '@angular/core';
 
-/** What holds a dialog: a sheet at a phone's lower edge, a card in the middle of a larger window. */
+/**
+ * The container of each dialog: a sheet at the lower edge of a phone's screen, or a card in the middle of a larger
+ * window.
+ */
 @Component({
   selector: 'qv-dialog-container',
   imports: [CdkPortalOutlet],
@@ -11,7 +14,10 @@ import { Component, ViewEncapsulation } from '@angular/core';
   encapsulation: ViewEncapsulation.None,
 })
 export class DialogContainer extends CdkDialogContainer {
-  /** After a tap beside it. Its first field would bring a phone's keyboard back. */
+  /**
+   * Called after a tap outside the dialog. Doesn't focus the first field, because that would open a phone's keyboard
+   * again.
+   */
   override _recaptureFocus(): void {
     this._elementRef.nativeElement.focus();
   }

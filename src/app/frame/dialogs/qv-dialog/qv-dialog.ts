@@ -4,7 +4,8 @@ import { OpenDialog } from '../open-dialog';
 import { IconButton } from '../../widgets/icon-button';
 
 /**
- * The usual inside of a dialog: heading, content that scrolls, buttons that stay in sight, the one to press first.
+ * The usual layout of a dialog: a heading, content that scrolls, and buttons that stay visible. The main button comes
+ * first.
  *
  *     <qv-dialog heading="Payment Error">
  *       <p>Check your card</p>
@@ -21,15 +22,17 @@ import { IconButton } from '../../widgets/icon-button';
 export class QvDialog {
   private readonly dialog = inject(OpenDialog);
   readonly heading = input<string>();
-  /** The heading only names the dialog, whose content has one of its own. */
+  /** Whether the heading is only for screen readers, because the content has a visible heading of its own. */
   readonly isHeadingUnseen = input(false);
-  /** What the close button does; without a button when null. */
+  /** Called by the close button. If it is null, there is no such button. */
   readonly close = input<(() => void) | null>(() => this.dialog.cancel());
-  /** Leads to what the dialog showed before, where there is such. */
+  /** Called by the "back" button, for dialogs with several steps. If it is null, there is no such button. */
   readonly back = input<(() => void) | null>(null);
-  /** What names the dialog has this and "-title" or "-text" as its id. */
+  /** The heading and the text that label the dialog have this id, followed by "-title" or "-text". */
   protected readonly id = this.dialog.id;
-  /** An alert is named by its whole text, as is a dialog without a heading. */
+  /**
+   * Whether the text labels the dialog, too, as in an alert. A dialog without a heading is always labelled by its text.
+   */
   protected readonly isNamedByText = this.dialog.options.role === 'alertdialog';
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
 
