@@ -7,7 +7,7 @@ import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
 import { Reload } from '../app/frame/reload';
 
-/** A guest on a new device, with what the account asks of the rest of the app. Stops the clock. */
+/** Creates the `Session` of a guest on a new device, with mocks for the rest of the app. Turns on fake timers. */
 export function createAccount() {
   vi.useFakeTimers();
   localStorage.clear();

@@ -7,11 +7,14 @@ import type { RetailerSettings } from '../app/frame/config/types';
 import { MDesign } from '../app/frame/dialogs/m-design';
 import { EnLanguage } from '../app/translations/languages';
 
-/** What a retailer asks of addresses. */
+/** A retailer's settings for addresses. */
 export interface AddressSetup {
   retailer?: Partial<RetailerSettings>;
   settings?: RetailerSettings['settings'];
-  /** It has a form of its own, which may ask for the city (1) or the zip code (2) first. */
+  /**
+   * Whether the retailer has an address form of its own. Its `mode` says whether it asks for the city (1) or the zip
+   * code (2) first.
+   */
   isEnabled?: boolean;
   mode?: 0 | 1 | 2;
 }
@@ -37,7 +40,7 @@ export const GEOCODED = {
   geometry: { location: { lat: 32.8, lng: 35 } },
 };
 
-/** Where Herzl 5 is in two cities, with all that an address form asks of the app around it. */
+/** Returns mocks of the services that an address form needs. A search finds "Herzl 5" in two cities. */
 export function findAddresses({ retailer, settings, isEnabled, mode = 0 }: AddressSetup = {}) {
   const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
   const answers: Record<string, unknown> = {

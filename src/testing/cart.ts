@@ -34,10 +34,10 @@ export interface CartSetup {
   locals?: Partial<CartLocals>;
   config?: object;
   heavyLimits?: Parameters<HeavyLimits['take']>[0];
-  /** Answers the cart's requests. */
+  /** Returns the back end's response to a request of the cart. */
   answer?: (request: CartRequest) => Promise<ServerCartAnswer>;
   providers?: Provider[];
-  /** Where its services live: those of one device, if there are several. */
+  /** Creates the injector with the cart's services. Tests with several devices or tabs need one injector for each. */
   open?: (providers: Provider[]) => Pick<Injector, 'get'>;
 }
 
@@ -46,7 +46,10 @@ function inTestBed(providers: Provider[]): Pick<Injector, 'get'> {
   return TestBed.inject(Injector);
 }
 
-/** A cart without a page around it, with what it asked the server and what it told. */
+/**
+ * Creates a cart, with mocks for the rest of the app. Also returns the `requests` that it has sent, and the events that
+ * were emitted (`told`).
+ */
 export function createCart({
   locals,
   config,
@@ -61,7 +64,7 @@ export function createCart({
     requests.push(JSON.parse(JSON.stringify(http)));
     return answer(http);
   };
-  /** Never fails, whichever way it is closed. */
+  /** Never rejects, however the alert is closed. */
   const alert = (...said: Parameters<typeof dialog>) => dialog(...said).catch(() => undefined);
   const session = { getUserLoginData: () => undefined };
   const user = {

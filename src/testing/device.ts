@@ -12,13 +12,13 @@ interface Zone {
 }
 const current = () => (globalThis as unknown as { Zone: { current: Zone } }).Zone.current;
 
-/** Which app runs now, and on which device. */
+/** Return the device and the app to which the code belongs that is running now. */
 const running = () => current().get('device') as Device | undefined;
 const app = () => current().get('app') as { isOpen: boolean } | undefined;
 
 /**
- * Lets several devices run side by side, each with a storage of its own and with what only its app hears of. Time passes by
- * Vitest's timers, for all of them. Answers what ends that.
+ * Lets several devices run in one test, each with its own storage, event listeners and timers. Turns on fake timers,
+ * which all devices share. Returns a function that restores the real globals.
  */
 export function shareWorld(): () => void {
   vi.useFakeTimers();
@@ -45,20 +45,20 @@ export function shareWorld(): () => void {
   };
 }
 
-/** Services of their own, beside those of others that are open. */
+/** Creates an injector with its own instances of all services, so that several apps can run in one test. */
 export const apart = (providers: Provider[]): EnvironmentInjector =>
   createEnvironmentInjector(
     [{ provide: ɵINJECTOR_SCOPE, useValue: 'root' }, ...providers],
     TestBed.inject(EnvironmentInjector),
   );
 
-/** A phone on which the shop's app is opened and closed, with the shopper's cart. */
+/** A phone on which a test can open and close the app, with the shopper's cart. Call `shareWorld` first. */
 export class Device {
   readonly storage = ownStorage();
   readonly listeners: [string, (event: object) => void][] = [];
   isAway = false;
   isOffline = false;
-  /** Who is logged in on it. */
+  /** Id of the shopper who is logged in on this device. */
   uid?: number;
   private page?: { zone: Zone; isOpen: boolean; made: ReturnType<typeof createCart> };
 
@@ -79,7 +79,7 @@ export class Device {
     const session = { getUserLoginData: () => this.uid && { uid: this.uid } };
     const answer = async (request: CartRequest) => {
       const answered = this.answer(JSON.parse(JSON.stringify(request)) as CartRequest, this);
-      // Nothing reaches an app that is closed.
+      // A closed app never gets the response.
       return answered.finally(() => (app.isOpen ? undefined : new Promise(() => undefined)));
     };
     const made = zone.run(() =>
@@ -93,7 +93,7 @@ export class Device {
     this.page = Object.assign(app, { zone, made });
   }
 
-  /** Whatever the app is doing, nothing of it goes on. */
+  /** Closes the app. This stops everything that the app is doing. */
   close(): void {
     this.tell('pagehide');
     this.page!.isOpen = false;
@@ -101,7 +101,7 @@ export class Device {
     this.listeners.length = 0;
   }
 
-  /** The shopper does something in the app. */
+  /** Runs `work` as a part of this device's app, for example to change the cart as the shopper would. */
   use<T>(work: (cart: Device['cart']) => T): T {
     return this.page!.zone.run(() => work(this.cart));
   }

@@ -1,8 +1,8 @@
-/** The browser's locks, as one page or several tabs have them. They are all free at first. */
+/** Creates a mock of `navigator.locks`. Several tabs of a test can share it. */
 export function createLocks() {
   const taken = new Set<string>();
   return {
-    /** As when the tabs that hold them are closed. */
+    /** Releases all locks, as browsers do when the tabs that hold them are closed. */
     freeAll: () => taken.clear(),
     query: async () => ({ held: [...taken].map(name => ({ name })) }),
     request: async (name: string, _: object, work: (lock: object | null) => unknown) => {

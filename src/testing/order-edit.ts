@@ -30,11 +30,11 @@ export const linesOf = (amounts: Amounts) =>
 
 interface HeldCart {
   amounts: Amounts;
-  /** The order that it edits. */
+  /** Id of the order that is being edited in this cart. */
   editOrderId?: number;
 }
 
-/** A back end with the shopper's carts and an order of milk and bread, besides one of eggs. */
+/** A back end with the shopper's carts and two orders: `order` with milk and bread, and `other` with eggs. */
 export class BackEnd {
   readonly order: Order = {
     id: 4,
@@ -46,7 +46,10 @@ export class BackEnd {
   readonly other: Order = { ...this.order, id: 5, lines: linesOf({ [EGGS]: 6 }) };
   readonly carts = new Map<number, HeldCart>();
   private lastCartId = 10;
-  /** Statuses with which it fails to answer, by a part of the address; -1 loses the answer, -2 lets the app wait for it. */
+  /**
+   * The statuses with which the next requests fail, by a part of their URL. -1 and -2 process the request, but then the
+   * connection fails (-1) or no response ever arrives (-2).
+   */
   readonly failing: Record<string, number[]> = {};
 
   async answer({ method = 'GET', url, data }: CartRequest): Promise<object> {
@@ -84,7 +87,10 @@ export class BackEnd {
   }
 }
 
-/** A shopper's device. */
+/**
+ * Opens the app on a shopper's device. `answers` are the shopper's answers to the next dialogs, and `said` the texts of
+ * the alerts.
+ */
 export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.answer(request)) {
   const said: string[] = [];
   const answers: unknown[] = [];
@@ -124,7 +130,10 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   edit.watch();
   const here = () => Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
   const inStep = () => vi.waitFor(() => expect(cart.isInStep).toBe(true));
-  /** What the shopper has in the cart, here and at the back end, and which order that is. */
+  /**
+   * Waits until the device and the back end have the same cart, and checks that. Returns the quantities, and the id of
+   * the order being edited.
+   */
   const settled = async () => {
     await new Promise(resolve => setTimeout(resolve, 50));
     void cart.init();
@@ -136,7 +145,10 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   return { ...made, backEnd, edit, answers, said, inStep, settled };
 }
 
-/** A shopper's device, with cart 7 unless said otherwise. */
+/**
+ * Opens the app on a shopper's device, with a new back end. The shopper's cart has the id 7, and contains rice by
+ * default.
+ */
 export async function start({ amounts = { [RICE]: 10 }, editOrderId }: Partial<HeldCart> = {}) {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts, editOrderId });

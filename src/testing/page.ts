@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
-/** Watches what the app listens for from now on. Answers what closes the app, whatever it is doing: nothing of it goes on. */
+/**
+ * Records the event listeners that the app adds from now on. Returns a function that closes the page: it removes these
+ * listeners, all timers and all services.
+ */
 export function openPage(): () => void {
   const listening = vi.spyOn(globalThis, 'addEventListener');
   return () => {

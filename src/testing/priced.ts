@@ -5,7 +5,9 @@ import { calculateTotals } from '../app/cart/totals';
 import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/types';
 import type { Product } from '../app/product/product';
 
-/** A back end's cart as the app prices it, in a shop whose prices include the tax or don't. */
+/**
+ * Calculates the prices of a cart from the back end as the app does, for a shop whose prices include the tax or don't.
+ */
 export function priced(cart: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
   const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
   const own = inForm(cart).lines.map(from => {

@@ -1,4 +1,7 @@
-/** Numbers from 0 to below 1 that a seed decides: what fails once with them fails again. */
+/**
+ * Returns a generator of random numbers from 0 to below 1. The same seed gives the same numbers, so that a failure can
+ * be repeated.
+ */
 export function randomFrom(seed: number): () => number {
   return () => {
     seed = (seed + 0x6d2b79f5) | 0;

@@ -1,4 +1,4 @@
-/** What the start page gives the app, for unit tests. */
+/** Sets the global data that the app otherwise gets from its start page. */
 Object.assign(globalThis, {
   qv: {
     mobileData: {

@@ -12,7 +12,10 @@ import { OrderSearch } from './order-search';
 import { type Attempt, PendingOrders } from './pending-orders';
 import { SHOW_FOUND } from './show-found';
 
-/** The back end may still be at an order that it didn't answer, and ask the bank. */
+/**
+ * An order that got no response may still be placed within this time, because the back end may be waiting for the bank.
+ * In milliseconds, like the two below.
+ */
 const MAY_COME_WITHIN = 40_000;
 const LOOK_AGAIN_AFTER = 5000;
 const LOOK_AT_LEAST_EVERY = 60_000;
@@ -25,25 +28,25 @@ export interface Placed<T> {
   is: 'placed';
   id: number;
   attempt: Attempt;
-  /** The back end's, if it came. */
+  /** The back end's response, if it arrived. */
   answer?: T;
-  /** Another device was quicker, and pays. */
+  /** Whether the order existed already, because another device has placed and paid it. */
   isOlder?: boolean;
 }
 
 export type Ending<T> =
   | Placed<T>
   | { is: 'refused'; failure: OrderFailure }
-  /** It is being looked for, which the shopper knows. They hear of it in the end. */
+  /** It isn't known yet whether there is an order. The app keeps looking, and tells the shopper when it knows. */
   | { is: 'unknown' }
-  /** Nothing keeps it from being placed outside the app. */
+  /** All checks have passed. The order can now be placed outside the app. */
   | { is: 'free' }
-  /** The shopper has thought better of it, or has been told why not. */
+  /** The shopper has cancelled, or has been told why nothing was ordered. */
   | { is: 'given up'; reason?: unknown };
 
 /**
- * Finds out how attempts to order have ended, also when an answer got lost or the app was loaded anew since; tells the
- * shopper, and releases the payments on which no order stands.
+ * Finds out whether attempts to order have succeeded, even if the response got lost or the page has reloaded since.
+ * Tells the shopper, and releases approved payments that no order uses.
  */
 @Injectable({ providedIn: 'root' })
 export class AttemptOutcome {
@@ -54,24 +57,30 @@ export class AttemptOutcome {
   private readonly search = inject(OrderSearch);
   private readonly showFound = inject(SHOW_FOUND);
 
-  /** Settles when the back end has been asked, while it is. */
+  /** The search for the last order, while it is in progress. */
   looking?: Promise<void | 'busy'>;
   private following?: Promise<void>;
   private telling?: Promise<void>;
-  /** Closes the message that nobody knows yet. */
+  /** Closes the dialog that says that the app is still looking for the order. */
   known?: () => void;
 
-  /** Looks for an order without an answer until there is one. Who is about to go on hears that nobody knows yet. */
+  /**
+   * Looks for an order that got no response. Returns after the first search, but repeats it in the background until the
+   * result is known. With `isAsked`, also tells the shopper if the result isn't known yet.
+   */
   async look(isAsked = false): Promise<void> {
     await this.lookOnce();
     void this.keepLooking();
     if (isAsked && this.pending.open) void this.tell();
   }
 
-  /** An attempt has ended here, or left without an answer. */
+  /**
+   * Call this after each attempt, with whether its result is known. If not, tells the shopper, and looks for the order
+   * in the background. Also begins to release payments that no order uses.
+   */
   follow(isKnown: boolean): void {
     if (isKnown) {
-      // An earlier try may have got no answer, of which the shopper still reads.
+      // The dialog may still be open, because an earlier try got no response.
       this.known?.();
       this.telling = undefined;
     }
@@ -79,48 +88,54 @@ export class AttemptOutcome {
     if (!isKnown) void this.tell();
   }
 
-  /** The order stands on its payments; those of earlier tries are free. */
+  /** Ends an attempt that has become an order. Payments of earlier attempts at this order can be released now. */
   succeed<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
     this.pending.open = undefined;
     this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? neverSent(each) : each));
     return { is: 'placed', id, attempt, answer };
   }
 
-  /** Nothing more is sent. What was sent before may have become the order, or another device has made it. */
+  /**
+   * Ends an attempt that won't send anything more. Returns `otherwise`, unless there is an order after all, from an
+   * earlier try or from another device, or unless that isn't known yet.
+   */
   async conclude<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
     const id = await this.find(attempt);
     if (typeof id === 'number') {
       const ending = this.found<T>(attempt, id);
-      // That another device has ended the edit of an order tells whoever follows the edit.
+      // If another device has ended the edit of this order, `OrderEdit` notices that by itself.
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // What was approved before the order was begun serves the next try, unless it has left.
+    // If nothing is stored, no payment was approved and nothing was sent since the attempt began. A payment that the
+    // shopper had approved before, such as with PayPal, isn't released then, because the next attempt can use it.
     if (this.pending.open) this.close(id === 'none' ? neverSent(attempt) : attempt);
     return otherwise;
   }
 
-  /** There is an order. If nothing was sent for it here, another device has made it. */
+  /**
+   * Ends an attempt whose order has been found. If this attempt has sent nothing, another device has placed the order.
+   */
   found<T>(attempt: Attempt, foundId: number): Ending<T> {
     this.close({ ...attempt, foundId });
     this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? { ...each, foundId } : each));
     return { is: 'placed', id: foundId, attempt, isOlder: !attempt.sentAt };
   }
 
-  /** Its payments are released, unless an order stands on them. */
+  /** Ends an attempt. Its approved payments are released later, unless it turns out that an order uses them. */
   close(attempt: Attempt): void {
     this.pending.open = undefined;
     const mayCome = attempt.isFromPage && attempt.sentAt && !attempt.foundId;
     if (attempt.approved.length || mayCome) this.pending.unused = [...this.pending.unused, attempt];
   }
 
-  /** Finds out what has become of the last one. An order that is found shows. */
+  /** Finds out how the last attempt has ended. If there is an order, shows it to the shopper. */
   async settle(): Promise<'none' | 'placed' | 'unknown'> {
     const { open } = this.pending;
     if (!open) return 'none';
     const ending = await this.conclude(open, { is: 'given up' });
     if (ending.is !== 'placed') return ending.is === 'unknown' ? 'unknown' : 'none';
-    // That waits for open dialogs, and nobody shall wait for those.
+    // Isn't awaited, because it may wait until the shopper has closed a dialog.
     void this.showFound({ ...open, foundId: ending.id });
     return 'placed';
   }
@@ -128,7 +143,7 @@ export class AttemptOutcome {
   private async find(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
     try {
       const id = await this.search.askAnyway(attempt, attempt.branchId);
-      // The device may have set its clock since.
+      // The difference may be negative, because the device's clock may have been changed since.
       const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
       return id ?? (age < MAY_COME_WITHIN && !attempt.hasFailed ? 'unknown' : 'none');
     } catch {
@@ -136,11 +151,12 @@ export class AttemptOutcome {
     }
   }
 
-  /** Answers `busy` when another tab is at it. */
+  /** Returns "busy" if an order is being placed or looked for already, in this tab or another one. */
   private lookOnce(): Promise<void | 'busy'> {
     const look = async () => {
       const { open } = this.pending;
-      // Another tab knows by now, and the cart may have become that order. As long as nobody knows, it stays as it is.
+      // The dialog is still open here, but another tab has found out the result. Reads the cart again, because it may
+      // have become that order.
       if (!open && this.telling) quietly(this.cart.init());
       const last = await this.settle();
       if (last === 'none' && open?.sentAt && !open.isFromPage) {
@@ -163,19 +179,22 @@ export class AttemptOutcome {
     return (this.following ??= look().finally(() => (this.following = undefined)));
   }
 
-  /** What can't be released yet is tried again. */
+  /**
+   * Releases the payments of an ended attempt if no order uses them. If that fails, the attempt stays stored for a
+   * retry.
+   */
   private async release(unused: Attempt): Promise<void> {
     const { approved, branchId, orderId, sentAt, foundId } = unused;
     const found = sentAt && !foundId ? await this.find(unused) : foundId;
     if (found === 'unknown') return;
-    // The change of an order doesn't tell how it was paid.
+    // The back end doesn't say which payments a change of an order has used, so these are kept.
     const isPaying = sentAt && typeof found === 'number' && (orderId || (await this.search.isPaidBy(found, approved)));
     for (const payment of isPaying ? [] : approved) {
       const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
       await this.api
         .request({ method: 'POST', url, data: { payments: [payment] }, takesLong: true }, { hideError: true })
         .catch(failure => {
-          // A refusal is an answer: there is nothing to release. Unless the login has ended, and the next one may.
+          // A refusal means that there is nothing to release. After an outage or an expired login, a retry may succeed.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
     }
@@ -183,7 +202,7 @@ export class AttemptOutcome {
     if (typeof found === 'number' && !foundId) void this.showFound({ ...unused, foundId: found });
   }
 
-  /** Nobody knows yet, or another tab is at it. */
+  /** Tells the shopper that the last order is still being looked for, or is being placed in another tab. */
   tell(): Promise<void> {
     const tell = async () => {
       const until = new Promise<void>(resolve => (this.known = resolve));
@@ -199,7 +218,7 @@ export class AttemptOutcome {
   }
 }
 
-/** No order can stand on it any more. */
+/** Marks the attempt as never sent, so that its payments are released without looking for an order. */
 const neverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
 
 const isSameOrder = (one: Attempt, other: Attempt): boolean =>

@@ -6,23 +6,23 @@ import { excludedSums } from './gift-card-exclusion';
 import type { PaymentMethodId } from './methods';
 import type { EbtCalculatedAmounts } from './types';
 
-/** What an order costs, and what of it each way to pay may not pay. */
+/** What an order costs, and how much of that each payment method can't pay. */
 export interface Bill {
-  /** The goods with the fees. */
+  /** The price of the products and all fees. */
   total: number;
-  /** The goods alone. */
+  /** The price of the products alone. */
   goods: number;
-  /** Food stamps pay no tax: so much isn't due. */
+  /** The tax that isn't due, because food stamps pay no tax. */
   taxSaved?: number;
-  /** An EBT card pays a deposit for weighed goods: so much more is due. */
+  /** The deposit that an EBT card pays for weighed products, in addition to the total. */
   deposit?: number;
   excluded?: Partial<Record<PaymentMethodId, number>>;
 }
 
-/** What all ways to pay share of it. */
+/** Returns the part of the bill that doesn't depend on the payment method. */
 export const costOf = (total: CartTotals): Bill => ({ total: orderTotal(total), goods: total.finalPriceWithTax });
 
-/** What the order of the cart costs as things stand. */
+/** Returns the bill for the cart as it is now. */
 export const billOf = (
   cart: { total: CartTotals; getLines(): CartLine[] },
   { retailer }: Config,
@@ -34,5 +34,5 @@ export const billOf = (
   excluded: excludedSums(cart.getLines(), retailer!.giftCardExclusion),
 });
 
-/** What all payments of an order come to. */
+/** Returns the sum that all payments of the order have to reach. */
 export const dueOf = ({ total, taxSaved = 0, deposit = 0 }: Bill): number => roundCurrency(total - taxSaved + deposit);

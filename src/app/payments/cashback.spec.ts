@@ -3,7 +3,7 @@ import { earnedPoints, leftToPay, takePoints, usableCashback, usedCashback } fro
 import { dropExceedingGiftCards, totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
-/** Each point is worth 5 cents, and is earned for 10. */
+/** A member of the loyalty club. A point is worth 0.05, and members earn one point for every 10 that they pay. */
 const member = (changes: Partial<PaymentDetails> = {}): PaymentDetails => ({
   isLoyaltyPackageEnabled: true,
   userCashbackLoyalty: { id: 1, loyaltyClubId: 1 },
@@ -26,20 +26,20 @@ it.each([
   { points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
   { points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined },
   { points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
-  // The gift cards also pay the delivery, which points don't.
+  // Gift cards pay for the delivery, too, but points don't.
   { points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
   { points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined },
   { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
   { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
   { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
-])('$points points beside gift cards of $gifts for $bill pay $usable', ({ points, bill, gifts, usable, earned }) => {
+])('$points points pay $usable of $bill if gift cards pay $gifts', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   takePoints(details, { points, token: 'proof' });
   pay(details, gifts);
   expect(usableCashback(details, bill)).toBe(usable);
   expect(earnedPoints(details, bill)).toBe(earned);
-  // As much as another gift card may take: it lowers nothing that the points pay.
+  // Another gift card can pay everything that is left. The points still pay the same amount then.
   const left = leftToPay(details, bill);
   expect(left).toBe(bill.total - gifts - usable);
   pay(details, gifts + left);
@@ -47,13 +47,13 @@ it.each([
   expect(leftToPay(details, bill)).toBe(0);
 });
 
-it('points leave everything to a voucher that takes nothing beside it', () => {
+it('points pay nothing if the payment method can’t be combined with others', () => {
   const details = member({ isUsedCashbackPoints: true, userPointsToCashback: 30 });
   expect(leftToPay(details, order(50))).toBe(20);
   expect(leftToPay({ ...details, isStandAlonePaymentMethod: true }, order(50))).toBe(50);
 });
 
-it('tells how far the points are from the least that can be redeemed', () => {
+it('points below the minimum can’t be redeemed, and are converted to a percentage of the minimum', () => {
   const details = member();
   takePoints(details, { points: 40 });
   expect([details.percentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
@@ -66,7 +66,7 @@ it('tells how far the points are from the least that can be redeemed', () => {
 it.each([
   [50, 50],
   [49.99, 0],
-])('keeps gift cards of 50 for an order of %s: %s', (total, kept) => {
+])('if gift cards pay 50 and the order costs %s, keeps gift cards of %s', (total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
   dropExceedingGiftCards(details, { goods: 40, total });

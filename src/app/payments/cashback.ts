@@ -7,32 +7,41 @@ import type { PaymentDetails } from './types';
 
 const toTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
 
-/** The shopper's points suffice to be redeemed. */
+/** Whether the shopper has enough points to redeem them. */
 const areEnough = ({ activeCashbackLoyalty: club, userCashbackLoyalty }: PaymentDetails): boolean =>
   !club?.isMinPointsRequired || (userCashbackLoyalty?.points ?? 0) >= (club.minPointsNum ?? 0);
 
-/** What the points can pay: of the goods alone, and only what the gift cards leave over. */
+/**
+ * Returns the amount that the points can pay. They pay only for products, not for fees, and only what gift cards leave.
+ */
 export function usableCashback(details: PaymentDetails, bill: Bill): number {
   const { userPointsToCashback: worth = 0 } = details;
   return Math.max(0, roundCurrency(Math.min(worth, bill.goods, bill.total - totalGiftCards(details))));
 }
 
-/** What they pay of this order; nothing beside a way to pay that takes no other. */
+/**
+ * Returns the amount that the points pay: 0 if the shopper doesn't use them, or if the payment method allows no others.
+ */
 export const usedCashback = (details: PaymentDetails, bill: Bill): number =>
   details.isUsedCashbackPoints && !details.isStandAlonePaymentMethod ? usableCashback(details, bill) : 0;
 
-/** What the points and gift cards leave to pay. So much another gift card or a voucher can pay, too. */
+/**
+ * Returns the amount that points and gift cards leave to pay. Another gift card or a voucher can pay up to this amount.
+ */
 export const leftToPay = (details: PaymentDetails, bill: Bill): number =>
   Math.max(0, roundCurrency(bill.total - totalGiftCards(details) - usedCashback(details, bill)));
 
-/** About how many points the order earns, by the goods that are paid with money; none for nothing. */
+/**
+ * Returns about how many points the shopper earns with the order, or undefined for none. Products that are paid with
+ * points or gift cards earn none.
+ */
 export function earnedPoints(details: PaymentDetails, bill: Bill): number | undefined {
   const { activeCashbackLoyalty: club } = details;
   const left = bill.goods - totalGiftCards(details) - usedCashback(details, bill);
   return left > 0 && club?.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : undefined;
 }
 
-/** Finds the shopper's club whose points are money. */
+/** Finds the shopper's loyalty club whose points can pay for orders, and sets it in `details`. */
 export function findCashbackClub(details: PaymentDetails, { retailer }: Config, loyalty: Loyalty): void {
   details.isLoyaltyPackageEnabled = loyalty.isLoyaltyPremiumPackageEnabled();
   details.userCashbackLoyalty = loyalty.findUserCashbackLoyaltyClub();
@@ -47,7 +56,9 @@ export function findCashbackClub(details: PaymentDetails, { retailer }: Config, 
   if (!details.activeCashbackLoyalty) details.isUsedCashbackPoints = false;
 }
 
-/** Takes in what the back end says of the points. */
+/**
+ * Sets the shopper's balance of points in `details`, as the back end has sent it, and the amount that they are worth.
+ */
 export function takePoints(details: PaymentDetails, answer: { points: number | string; token?: string }): void {
   const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
   if (!club || !membership) return;

@@ -2,7 +2,7 @@ import type { EbtAmounts, EbtEligible } from '../cart/ebt';
 import { calculateEBTAmounts, ebtEligibleOf, fitEntered, recalculate } from './ebt-amounts';
 import type { EbtEntered } from './types';
 
-/** What an EBT card may pay: goods without and with tax, and the deposit on them. */
+/** Returns the amounts that an EBT card may pay: the price of products without and with tax, and their deposit. */
 const part = (withoutTax: number, withTax = withoutTax, deposit = 0): EbtAmounts => {
   const form = (name: string, goods: number) => ({
     [`eligible${name}`]: goods,
@@ -71,7 +71,7 @@ it.each([
   expect(calculateEBTAmounts(entered, cart())).toMatchObject(expected);
 });
 
-it('an amount below 0 becomes 0 where it was entered', () => {
+it('replaces a negative amount by 0, also in the shopper’s entry', () => {
   const entered = { fsAmount: -5, cbAmount: 7 };
   expect(calculateEBTAmounts(entered, taxed()).fs.amount).toBe(0);
   expect(entered).toEqual({ fsAmount: 0, cbAmount: 7 });
@@ -80,13 +80,13 @@ it('an amount below 0 becomes 0 where it was entered', () => {
 it.each([
   { entered: {}, stamps: 50, stampsWithTax: 54, cash: 86 },
   { entered: { fsAmount: 25 }, stamps: 50, stampsWithTax: 54, cash: 59 },
-  // 36 can only be paid in cash.
+  // Cash benefits can pay for products for 36 that food stamps can't pay for.
   { entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
   { entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
   { entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
-])('after $entered stamps may pay $stamps and cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
+])('if $entered is entered, stamps may pay $stamps and cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
   const eligible = taxed();
-  // Whatever was entered before.
+  // An earlier calculation with other amounts must not change the result.
   recalculate({ fsAmount: 1, cbAmount: 80 }, eligible);
   expect(recalculate(entered, eligible)).toBe(eligible);
   expect([eligible.snap.totalWithoutTax, eligible.snap.totalWithTax, eligible.cash.totalWithTax]).toEqual([
@@ -97,14 +97,14 @@ it.each([
 });
 
 it.each([
-  // The change of an order adds goods for 10 and their tax.
+  // As in a change of an order that adds products for 10 plus tax.
   { cart: taxed, due: 10.8, entered: { fsAmount: 10.8, cbAmount: 10 }, expected: [10, 0], rest: 0 },
   { cart: taxed, due: 31.8 - 21, entered: { fsAmount: 5, cbAmount: 10 }, expected: [5, 5.4], rest: 0 },
-  // A cent more would be too much.
+  // One cent more in food stamps would exceed the amount due.
   { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
   { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
   { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
-])('of $due still due, $entered pays $expected and leaves $rest', ({ cart, due, entered, expected, rest }) => {
+])('with $due due, lowers $entered to $expected and leaves $rest', ({ cart, due, entered, expected, rest }) => {
   const fitted: EbtEntered = { ...entered };
   fitEntered(fitted, cart(), due);
   const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
@@ -113,7 +113,7 @@ it.each([
   expect(due - taxSaved + deposit - fsAmount! - cbAmount!).toBeCloseTo(rest, 6);
 });
 
-it('cash that isn’t entered takes nothing from goods that only stamps pay', () => {
+it('if no cash is entered, food stamps may pay for all products that only they can pay for', () => {
   const eligible = recalculate({ fsAmount: 20 }, { snap: part(50), cash: part(0), entireCart: part(50) });
   expect(eligible.snap.totalWithoutTax).toBe(50);
 });
@@ -122,9 +122,9 @@ it.each([
   { paid: undefined, deposit: 1, most: 22 },
   { paid: 1.5, deposit: 0.5, most: 20.5 },
   { paid: 2, deposit: 0, most: 20 },
-  // Weighed goods have been taken out since.
+  // Weighed products were removed from the order since.
   { paid: 3, deposit: 0, most: 20 },
-])('the change of an order that has paid $paid of a deposit of 2 pays $deposit', ({ paid, deposit, most }) => {
+])('if an order has paid $paid of a deposit of 2, its change pays $deposit', ({ paid, deposit, most }) => {
   const order = { id: 7, ebtWeightDeposit: paid };
   const eligible = ebtEligibleOf({ getEBTEligible: weighed }, { orderInEdit: order }, order);
   expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });

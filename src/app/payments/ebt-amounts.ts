@@ -4,7 +4,10 @@ import { roundNumber } from '../frame/round-number';
 import type { Order } from '../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
 
-/** What an EBT card may pay: of the cart, which may hold the order in edit, or of another order. */
+/**
+ * Returns how much an EBT card may pay of `order`. Without an order, or if the order is being edited in the cart,
+ * returns how much it may pay of the cart.
+ */
 export function ebtEligibleOf(
   cart: { getEBTEligible(order?: Order): EbtEligible },
   { orderInEdit }: { orderInEdit?: Order | null },
@@ -15,7 +18,7 @@ export function ebtEligibleOf(
   return eligible;
 }
 
-/** The deposit that was paid with an order isn't taken again with its change. */
+/** Subtracts the deposit that an order has already `paid`, so that a change of the order doesn't charge it again. */
 function lowerDeposit(part: EbtAmounts, paid: number): void {
   for (const form of ['WithTax', 'WithoutTax'] as const) {
     const less = Math.min(paid, part[`deposit${form}`]);
@@ -26,21 +29,24 @@ function lowerDeposit(part: EbtAmounts, paid: number): void {
 }
 
 /**
- * How the goods that food stamps may pay grow with tax. Food stamps pay them without it, so this turns what they pay
- * into the worth of those goods in the cart.
+ * Returns the factor by which tax raises the price of the products that food stamps may pay. Food stamps pay no tax, so
+ * an amount in food stamps times this factor is the price with tax of the products that it pays for.
  */
 function taxRatio({ snap }: EbtEligible): number {
   return snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
 }
 
-/** What food stamps pay of goods that cost so much with tax: they save that tax. In whole cents, and none too many. */
+/** Returns the amount in food stamps that pays for products that cost `costs` with tax. Rounded down to whole cents. */
 export const stampsFor = (costs: number, eligible: EbtEligible): number =>
   Math.floor(roundNumber((costs / taxRatio(eligible)) * 100)) / 100;
 
-/** The deposit of a tenth for weighed products that an amount holds. */
+/** Returns the deposit for weighed products that `amount` includes: a tenth of their price, but `most` at most. */
 const depositIn = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
 
-/** What the entered amounts pay of the cart, and how far they go beyond it. An entry below 0 becomes 0. */
+/**
+ * Returns what the entered amounts pay of the cart, and by how much they exceed it. Sets negative entries to 0, in
+ * place.
+ */
 export function calculateEBTAmounts(
   entered: EbtEntered | null | undefined,
   eligible: EbtEligible,
@@ -53,7 +59,7 @@ export function calculateEBTAmounts(
   const { snap, entireCart } = eligible;
 
   fs.taxSaved = roundCurrency(stamps * taxRatio(eligible) - stamps);
-  // Stays as it is when the tax saved is limited to that of the goods.
+  // Includes the tax on the whole amount, even if the next lines lower `taxSaved`.
   const stampsWithTax = stamps + fs.taxSaved;
   if (stamps > snap.immutableWithoutTaxWithoutDeposit) {
     fs.taxSaved = roundCurrency(snap.immutableWithTaxWithoutDeposit - snap.immutableWithoutTaxWithoutDeposit);
@@ -84,14 +90,15 @@ export function calculateEBTAmounts(
 }
 
 /**
- * Sets how much food stamps and cash benefits may still pay beside each other, in place: cash that goes beyond what only
- * cash can pay takes from the stamps' goods, and what stamps pay is no longer there for cash.
+ * Changes `eligible` in place: lowers the limit for cash benefits by what the entered food stamps pay, and the limit
+ * for food stamps by what the entered cash pays. Cash pays first for products that only cash can pay, which doesn't
+ * lower the limit for food stamps.
  */
 export function recalculate<T extends EbtEligible | undefined>(entered: EbtEntered | null | undefined, eligible: T): T {
   if (!eligible) return eligible;
   const [stamps, cash] = [entered?.fsAmount || 0, entered?.cbAmount || 0];
   const { snap, cash: forCash } = eligible;
-  // Never more than the cash itself, also where stamps pay goods that cash doesn't.
+  // At most the entered cash. The difference would be higher if food stamps can pay for products that cash can't pay.
   const overflow = Math.min(cash, roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax)));
   forCash.totalWithTax = Math.max(0, roundCurrency(forCash.immutableWithTax - stamps * taxRatio(eligible)));
   forCash.totalWithoutTax = roundCurrency(forCash.immutableWithoutTax - stamps);
@@ -104,8 +111,8 @@ export function recalculate<T extends EbtEligible | undefined>(entered: EbtEnter
 }
 
 /**
- * Lowers the amounts, in place, to what the card may pay of a cart that has changed since they were entered, and to no
- * more than is to be paid.
+ * Lowers the entered amounts, in place, if they exceed what the card may pay or what is `due`. The cart may have
+ * changed since they were entered.
  */
 export function fitEntered(entered: EbtEntered, eligible: EbtEligible, due = Infinity): void {
   const lower = (field: keyof EbtEntered, ...limits: number[]) => {
@@ -126,7 +133,7 @@ const nothing = (): EbtPart => ({
   taxSaved: 0,
 });
 
-/** Sums of whole cents that stay whole cents. */
+/** Adds up the two parts. Rounds each sum to cents, because floating-point sums drift. */
 function sum(fs: EbtPart, cb: EbtPart): EbtPart {
   const total = nothing();
   for (const field of Object.keys(total) as (keyof EbtPart)[]) total[field] = roundNumber(fs[field] + cb[field]);

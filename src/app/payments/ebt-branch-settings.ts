@@ -6,19 +6,19 @@ import { tryParseJson } from '../frame/json';
 import type { ValidationResult } from '../checkout/types';
 import type { EbtEntered } from './types';
 
-/** What EBT cards may pay with in a branch. */
+/** Whether a branch accepts food stamps and cash benefits of EBT cards. */
 export interface EbtBranchSettings {
   eBTSnapAllowed?: boolean;
   eBTCashAllowed?: boolean;
 }
 
-/** Those of the current branch; one without any takes both. */
+/** Returns the EBT settings of the current branch. A branch without settings accepts food stamps and cash benefits. */
 export function ebtBranchSettings({ retailer }: Config, { branch }: ChosenArea): EbtBranchSettings {
   const branches = tryParseJson<Record<number, EbtBranchSettings>>(retailer?.settings.eBTBranchSettings, {});
   return branches[branch?.id ?? 0] ?? { eBTSnapAllowed: true, eBTCashAllowed: true };
 }
 
-/** An EBT card can pay something of this cart, and this shopper may use one here. */
+/** Whether the shopper may pay with an EBT card in this branch, and the order has products that it can pay. */
 export function isEbtOffered(
   config: Config,
   chosen: ChosenArea,
@@ -35,8 +35,8 @@ export function isEbtOffered(
 }
 
 /**
- * What is wrong with the amounts for an EBT card, by the field's id. Stamps come first, and cash may pay what they leave:
- * where both together are too much, the stamps are right. `eligible` has been recalculated for them.
+ * Returns what is wrong with the amounts for an EBT card, by the id of their field. If only their sum is too high,
+ * reports the cash benefits. `eligible` has to be recalculated for these amounts first.
  */
 export function ebtProblems(
   { fsAmount, cbAmount }: EbtEntered,
@@ -47,10 +47,10 @@ export function ebtProblems(
   return (cbAmount ?? 0) > cash.totalWithTax ? { ebtCBAmount: tooMuch } : {};
 }
 
-/** The fields for them, of which a branch may have one. */
+/** Selector of the fields for the amounts. A branch may show only one of them. */
 export const EBT_AMOUNTS = '#ebtFSAmount, #ebtCBAmount';
 
-/** Why an order can't be paid with these amounts. */
+/** Returns why these amounts can't be used to pay, or undefined if they can. */
 export function findEbtProblem(entered: EbtEntered = {}, eligible: EbtEligible): ValidationResult | undefined {
   const [wrong] = Object.entries(ebtProblems(entered, eligible)).find(([, problem]) => problem) ?? [];
   if (wrong) return { selector: `#${wrong}` };

@@ -4,7 +4,7 @@ export const CREDIT_CARD_3DS_MODES = { ON_ADD_CARD: 1, ON_PAYMENT: 2, ON_UPDATE:
 
 export const CREDIT_CARD_TYPES = { REGULAR: 0, TOURIST_CARD: 1, DIRECT: 3, GIFT_CARD: 4 } as const;
 
-/** Card gateways; no screen uses them so far. */
+/** Companies that process card payments. No screen uses these names yet. */
 export const CREDIT_CARD_PROVIDERS = {
   MERCURY: 'Mercury',
   PELE_CARD: 'PeleCard',

@@ -1,25 +1,28 @@
 import type { Failure, RequestError } from '../frame/api/types';
 
-/** What the back end says of a failed EBT payment, in its own words. */
+/** Why an EBT payment failed, with texts from the back end that are shown to the shopper. */
 interface EbtError {
   xErrorCode: string | number;
   details: { title?: string; explanation?: string; instructions?: string };
 }
 
-/** Why a cart didn't become an order, or the change of one. */
+/** Why the back end didn't place or change an order. */
 export type OrderFailure = Partial<Omit<RequestError, 'response'>> & {
   response?: (Failure & { orderId?: number; paymentError?: unknown } & Partial<EbtError>) | null;
 };
 
-/** The order that a cart has become before, when that is why the request failed. */
+/** Returns the id of the existing order if the request failed because the cart had already been ordered. */
 export function alreadyPlaced({ statusCode, response }: OrderFailure): number | undefined {
   return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
 }
 
-/** A colleague has ordered on the same credit meanwhile. */
+/** Whether the order exceeds the shopper's credit. A colleague may have ordered on the same credit meanwhile. */
 export const isBeyondCredit = ({ response }: OrderFailure): boolean => response?.code === 'creditCustomerLimited';
 
-/** Nobody else tells of that: what there is to do about it depends on the screen. */
+/**
+ * Alert for an order whose slot is gone. Each screen has to show it, because the next step depends on the screen. The
+ * alerts for failed requests leave out this failure.
+ */
 export const SLOT_GONE = {
   title: 'Time slot unavailable',
   content: "We're sorry, this time slot is no longer available. Please select a different time",

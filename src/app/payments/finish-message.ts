@@ -3,19 +3,19 @@ import { listenForInAppMessage } from '../frame/shell/in-app-message';
 import { tryParseUrl } from '../frame/url';
 import type { PaymentFinish } from './types';
 
-/** A page that was opened to add a card or to pay. */
+/** A page on which the shopper adds a card or pays. */
 export interface PaymentPage {
   url: string;
-  /** What its finish message is called. */
+  /** Name of the message that the page sends when it is done, its finish message. */
   finish: string;
-  /** Addresses whose pages may send that message. */
+  /** URLs of the sites that may send this message. Messages from other origins are ignored. */
   from: string[];
 }
 
-/** A page was closed before it said anything: before its card was sent, or after. */
+/** Thrown if a payment page was closed without a result. The shopper may have sent their card before that. */
 export class PageClosed extends Error {}
 
-/** Calls the handler with every finish message, until the answered function is called. */
+/** Calls the handler with every finish message of the page, until the returned function is called. */
 export function onFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
   const listener = ({ data, origin }: MessageEvent) => {
     if (data?.name === finish && isFrom(from, origin)) handler(inForm(data));
@@ -25,9 +25,10 @@ export function onFinish({ finish, from }: PaymentPage, handler: (message: Payme
 }
 
 /**
- * Shows the page in the phone app's own browser, else in a pop-up window, which may be open already. Answers its finish
- * message, or nothing when the window is closed before. `mayGoOn` asks the shopper: browsers block a window that comes too
- * late after a tap, and one whose page never loads keeps them waiting.
+ * Shows the page in the phone app's in-app browser, or else in a pop-up window. `opened` is a window that is already
+ * open for it. Returns the page's finish message, or undefined if the window is closed first. `mayGoOn` asks the
+ * shopper whether to continue: if the browser has blocked the window, and when they tap the shop while the window is
+ * open.
  */
 export async function showInWindow(
   page: PaymentPage,
@@ -44,7 +45,8 @@ export async function showInWindow(
   if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
   let isAsked = false;
-  // It goes behind the shop's own window at a tap there, where nothing else would lead back to it, or away from it.
+  // A tap on the shop's window hides the pop-up behind it. Asks the shopper whether to bring the pop-up back to the
+  // front or to close it.
   const ask = async () => {
     if (isAsked) return;
     isAsked = true;
@@ -63,7 +65,7 @@ export async function showInWindow(
       resolve(message);
     };
     const stop = onFinish(page, settle);
-    // Left open after a reload it would still take money, for an order that nobody sends any more.
+    // If the pop-up stayed open while the shop reloads, the shopper could pay there for an order that is never sent.
     const abandon = () => {
       popup.close();
       settle();
@@ -73,7 +75,7 @@ export async function showInWindow(
     const check = setInterval(() => {
       if (!popup.closed) return;
       clearInterval(check);
-      // What it said before it closed may still be on its way.
+      // A message that the page sent just before the window closed may still arrive.
       last = setTimeout(settle, 500);
     }, 500);
   });
@@ -82,6 +84,6 @@ export async function showInWindow(
 
 export const POPUP_SIZE = 'height=600px,width=600px';
 
-/** Whether an origin is that of one of the addresses. Pages without any all call theirs "null". */
+/** Whether the origin belongs to one of the URLs. "null" never does, because all pages without an origin report it. */
 const isFrom = (addresses: string[], origin: string): boolean =>
   origin !== 'null' && addresses.some(address => new URL(address, location.href).origin === origin);

@@ -14,7 +14,7 @@ type Exclusion = RetailerSettings['giftCardExclusion'];
 const MESSAGE =
   'Please note: There are items from certain departments that cannot be purchased with the gift card and will be charged to your credit card.';
 
-/** What of the cart each way to pay may not pay. */
+/** Returns the price of the products in the cart that a gift card can't pay, by the id of its payment method. */
 export function excludedSums(lines: CartLine[], exclusion: Exclusion): Record<number, number> {
   const sums = Object.entries(exclusion?.items ?? {}).map(([methodId, items = []]) => {
     const isExcluded = ({ product: { family } }: CartLine) =>
@@ -28,7 +28,10 @@ export function excludedSums(lines: CartLine[], exclusion: Exclusion): Record<nu
   return Object.fromEntries(sums);
 }
 
-/** A gift card that pays a part of the order may not pay all of it: true goes on, "return-list" means the cart. */
+/**
+ * If the shopper has redeemed a gift card that can't pay for some departments, tells them so. Returns true to continue,
+ * "return-list" to go back to the cart, or false if they have closed the dialog.
+ */
 export async function askAboutExclusion(
   details: PaymentDetails,
   { retailer, language: { culture } }: Config,

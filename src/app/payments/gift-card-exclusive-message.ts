@@ -2,7 +2,10 @@ import { Component, inject, input } from '@angular/core';
 import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 
-/** A gift card may not pay for some products: answers true to go on, "return-list" for the cart, false for neither. */
+/**
+ * Tells the shopper that a gift card can't pay for some products. Closes with true to continue, "return-list" to go
+ * back to the cart, or false for neither.
+ */
 @Component({
   selector: 'qv-gift-card-exclusive-message',
   imports: [QvDialog],

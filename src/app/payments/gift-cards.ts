@@ -4,11 +4,11 @@ import type { PaymentDetails } from './types';
 
 export const redeemedGiftCardIds = ({ giftCards = {} }: PaymentDetails): string[] => Object.keys(giftCards);
 
-/** What the gift cards pay together. */
+/** Returns the amount that all redeemed gift cards pay together. */
 export const totalGiftCards = ({ giftCards = {} }: PaymentDetails): number =>
   roundCurrency(Object.values(giftCards).reduce((sum, { amount }) => sum + amount, 0));
 
-/** Lets go of the gift cards when they pay more than the order costs; answers whether it did. */
+/** Removes all gift cards from `details` if they pay more than the order costs. Returns whether it has removed them. */
 export function dropExceedingGiftCards(details: PaymentDetails, { total }: Bill): boolean {
   const isOver = totalGiftCards(details) > roundCurrency(total);
   if (isOver) details.giftCards = {};

@@ -5,7 +5,10 @@ import { TranslatePipe, translate } from '../frame/filters/translate';
 import { FORM } from '../frame/widgets/checked';
 import { TypedAs } from '../frame/widgets/typed-as';
 
-/** Takes a voucher's number. Closes with its balance, with `{ error, typed }` when that can't be had, or with nothing. */
+/**
+ * Asks the shopper for the number of a voucher. Closes with the voucher's balance, with `{ error, typed }` if the
+ * balance can't be loaded, or with undefined if the shopper cancels.
+ */
 @Component({
   selector: 'qv-inner-payment-dialog',
   imports: [FORM, QvDialog, TranslatePipe, TypedAs],
@@ -50,9 +53,9 @@ export class InnerPaymentDialog implements OnInit {
   protected cardNum = '';
   protected readonly isGiven = (cardNum: string) =>
     cardNum ? undefined : translate('Please enter your voucher number');
-  /** Asks for a voucher's balance by its number. */
+  /** Requests the balance of the voucher with this number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
-  /** What the shopper typed the last time. */
+  /** The number that the shopper has typed in an earlier try. */
   readonly typed = input('');
 
   ngOnInit(): void {

@@ -1,28 +1,37 @@
-/** What more there is to a way to pay that is no gift card. */
+/** Special properties of a payment method. Gift cards have none. */
 interface Traits {
-  /** In the payment step; if none, that of a wallet. */
+  /** Icon in the payment step. The default is a wallet. */
   icon?: string;
-  /** How the last button of the checkout names the wallet to which it leads. */
+  /** Name of the wallet on the last button of the checkout, which opens the wallet. */
   wallet?: string;
-  /** The back end's page on which it pays, if not that of cards, and what that calls its finish message. */
+  /** The back end's page on which the shopper pays, if it isn't the page for credit cards. */
   page?: string;
+  /** Name of the message that this page sends when it is done. */
   finish?: string;
-  /** How often an order is sent with its token: the shopper has done their part then, or named a voucher. */
+  /**
+   * How many times an order is sent if its payment has a token. Retries need nothing more from the shopper then,
+   * because they have approved the payment or entered a voucher.
+   */
   tries?: number;
-  /** It pays what is on it, and a card the rest. */
+  /** Whether the method is a voucher, which pays up to its balance. A credit card pays the rest. */
   isVoucher?: boolean;
-  /** An order names it, as none of its charges does. */
+  /**
+   * Whether a placed order's payment details have a row with the method's name, because none of the charges names it.
+   */
   isNamed?: boolean;
-  /** Its token is an account's number: cancelling it would take the payment of whatever order stands on the account. */
+  /**
+   * Whether the payment's token is the number of an account. Such a token is never cancelled, because that would also
+   * cancel payments of other orders on this account.
+   */
   isByAccount?: boolean;
 }
 
 type Method = readonly [id: number, name: string, text: string, traits?: Traits];
 
 /**
- * Every way to pay: its id on the back end, its name in the retailer's configuration, and how it is called. A new
- * gift card, or a wallet with a page of its own, takes a line here, and its texts. The sample shops offer it by
- * `demo/shops.ts`, and `demo/payments.ts` has its page.
+ * All payment methods: the id at the back end, the name in the retailer's configuration, and the name that shoppers
+ * read. To add a gift card or a wallet with its own page, add a line here, and its translations. To offer it in the
+ * sample shops, add it to `demo/shops.ts`, and its page to `demo/payments.ts`.
  */
 const METHODS = {
   CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer', { icon: 'qv-icons-call-customer', isNamed: true }],
@@ -93,17 +102,17 @@ export const QV_PAYMENTS = {
 export const { CREDIT_CARD_WINDOW_TYPES, PAYMENT_TYPES, PAYMENT_METHODS } = QV_PAYMENTS;
 export type PaymentType = (typeof PAYMENT_TYPES)[keyof typeof PAYMENT_TYPES];
 
-/** How the app calls each method where the retailer has no name of its own for it. */
+/** The app's own names of the payment methods, by id. Used if the retailer has no name for a method. */
 export const DISPLAY_NAMES: Partial<Record<number, string>> = Object.fromEntries(all.map(([id, , text]) => [id, text]));
 
 const TRAITS: Record<string, Traits | undefined> = Object.fromEntries(
   all.flatMap(([id, name, , traits]) => [id, name].map(key => [key, traits])),
 );
 
-/** By the method's id or name. */
+/** Returns the special properties of a payment method, given its id or its name. */
 export const traitsOf = (method: number | string = ''): Traits => TRAITS[method] ?? {};
 
-/** The last button of the checkout leads to its page. */
+/** Whether the last button of the checkout opens this method's own page, as for some wallets. */
 export function leadsToPage(method: PaymentMethodId | undefined): boolean {
   const { page, wallet } = traitsOf(method);
   return !!page && !!wallet;

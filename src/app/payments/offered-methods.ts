@@ -12,33 +12,39 @@ import { isVoucher } from './voucher';
 const { CREDIT_CARD, CUSTOMER_CREDIT, EBT, ORGANIZATION } = PAYMENT_METHODS.NAMES;
 const { NOFSHONIT } = PAYMENT_METHODS.IDS;
 
-/** Of a checkout, or of an order that is placed. */
+/** How an order is delivered: the method of a checkout, or the delivery type of a placed order. */
 type Way = CheckoutMethod | DeliveryType;
 
-/** Whether some order that comes this way can be paid so. */
+/** Whether the retailer offers the payment method `wanted` for orders that are delivered this way. */
 const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: Way): boolean =>
   !!retailer?.checkoutPaymentMethods?.some(
     ({ name, branchDeliveryTypeId: type }) =>
       name === wanted && (type === way || CHECKOUT_METHODS.BY_DELIVERY_TYPE[type] === way),
   );
 
-/** Cards are kept and chosen before the order is placed; else their page comes then. */
+/**
+ * Whether shoppers store their credit cards, and choose one before they place the order. Otherwise, they enter a card
+ * on its payment page when they place the order.
+ */
 export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way): boolean =>
   !offersMethod(config, CREDIT_CARD, way) ||
   chosen.getBranchSettings().creditCardMode === CREDIT_CARD_MODES.REMEMBER_CARDS;
 
-/** The card's page is its provider's own: the back end places or updates the order as soon as the card is charged there. */
+/**
+ * Whether shoppers enter credit cards on a page of the card's provider. In that case, the back end places or changes
+ * the order by itself as soon as the card is charged.
+ */
 export const isOrderedOnPage = ({ retailer }: Config, chosen: ChosenArea): boolean =>
   !!(chosen.branch?.creditCardSupportsExternalPaymentFlow ?? retailer?.creditCardSupportsExternalPaymentFlow) &&
   chosen.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS;
 
-/** A stored card may have to be proved on a page of its own when it pays. */
+/** Whether shoppers may have to confirm a payment by stored card on a separate page (3-D Secure). */
 export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
 /**
- * The shopper has a card of the club's and doesn't pay with it, which costs the club's discounts. Who buys on credit had
- * no choice, and keeps them.
+ * Whether the shopper loses the loyalty club's discounts, because they have a credit card of the club, but don't pay
+ * with it. Shoppers who buy on the retailer's credit have no choice, so they keep the discounts.
  */
 export const isNonLoyaltyCardWarning = (
   { paymentMethod, creditCard }: PaymentDetails = {},
@@ -48,7 +54,10 @@ export const isNonLoyaltyCardWarning = (
   paymentMethod !== CUSTOMER_CREDIT &&
   !(paymentMethod === CREDIT_CARD && creditCard?.isLoyalty);
 
-/** The ways to pay an order of that delivery type: cards first, then EBT, then the others as the retailer has them. */
+/**
+ * Returns the payment methods for orders of a delivery type: credit cards first, then EBT, then the others in the
+ * retailer's order.
+ */
 export function offeredMethods(
   { retailer }: Config,
   deliveryType: DeliveryType,
@@ -62,11 +71,11 @@ export function offeredMethods(
   return [...first, ...fitting.filter(({ name }) => name !== CREDIT_CARD && name !== EBT)];
 }
 
-/** Those that also pay the change of a placed order: vouchers pay only a part. */
+/** Returns the methods that can pay for the change of a placed order. Vouchers can't, because they pay only a part. */
 export const methodsForChange = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
   methods.filter(({ name }) => !isVoucher(name));
 
-/** What pays a part of the order beside the chosen way. */
+/** Returns the methods that can pay a part of the order in addition to the main method, such as gift cards. */
 export const partialMethods = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
   methods
     .filter(({ isPrimary }) => !isPrimary)

@@ -19,7 +19,7 @@ import type { OrderPayment } from './types';
 
 type Answer = number | 'none' | 'lost' | 'refused';
 
-/** What the back end answers to the questions for the order, one after another, and to releases of its payment. */
+/** The back end's next responses to requests that look for the order (`orders`) or release its payment (`releases`). */
 let orders: Answer[];
 let releases: Answer[];
 let asked: string[];
@@ -27,12 +27,12 @@ let shown: unknown[];
 let told: string[];
 let uid: number | undefined;
 let retailerId: number;
-/** The shopper's latest orders, or that they can't be had. */
+/** The shopper's latest orders, or "lost" if the request for them gets no response. */
 let latest: { id: number; cartId?: number; statusId?: number }[] | 'lost';
-/** Of the order whose change by the store the shopper has approved. */
+/** Status of the order that the store has changed, or 0 if the back end doesn't find the order. */
 let statusId: number;
 
-/** The app as it starts: what it remembers is on the device. */
+/** Starts the app again. It only knows what is stored on the device. */
 function start(): OrderAttempt {
   TestBed.resetTestingModule();
   const api = async ({ url, data }: HttpOptions) => {
@@ -71,9 +71,9 @@ function start(): OrderAttempt {
   return TestBed.inject(OrderAttempt);
 }
 
-/** The page is closed while an order is on its way. */
+/** Sends an order that gets no response, as if the shopper had closed the page before. */
 async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}): Promise<void> {
-  // Its token only names the card.
+  // The token of a gift card only identifies the card, so it is never released.
   const gift: OrderPayment = { methodId: 34, token: 'gift' };
   const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: 'its code' }];
   const send = () => new Promise<never>(() => undefined);
@@ -82,7 +82,7 @@ async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}):
   asked = [];
 }
 
-/** Looks for it with a page that has just been opened. */
+/** Opens a new page, which looks for the order. */
 async function look(ms = 60_000): Promise<void> {
   start();
   void TestBed.inject(AttemptOutcome).look();
@@ -105,11 +105,11 @@ afterEach(() => {
 const free = 'release held';
 
 it.each<[string, Answer[], number[], number, string[]]>([
-  ['arrived, though its answer was lost', [7], [7], 0, []],
-  ['came while it was being looked for', ['none', 'lost', 7], [7], 0, []],
-  ['was lost on its way', [], [], 1, [free]],
-  ['may have arrived, as far as anybody knows', Array(20).fill('lost'), [], 0, []],
-])('an order that %s', async (_, answers, found, alerts, released) => {
+  ['shows the order if it has arrived', [7], [7], 0, []],
+  ['shows the order if it arrives while the page looks for it', ['none', 'lost', 7], [7], 0, []],
+  ['shows an alert and releases the payment if there is no order', [], [], 1, [free]],
+  ['keeps looking while the back end can’t be reached', Array(20).fill('lost'), [], 0, []],
+])('after an order got no response, a new page %s', async (_, answers, found, alerts, released) => {
   await leaveWhileSending();
   orders = answers;
   await look();
@@ -119,25 +119,25 @@ it.each<[string, Answer[], number[], number, string[]]>([
 });
 
 it.each<[string, typeof latest, number[], boolean]>([
-  ['is among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
-  ['isn’t there', [{ id: 8, cartId: 10 }], [], false],
-  ['can’t be looked for there now', 'lost', [], true],
-])('an order for which the back end refuses to look %s', async (_, among, found, isOpen) => {
+  ['finds it among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
+  ['stops if it isn’t among the latest orders', [{ id: 8, cartId: 10 }], [], false],
+  ['keeps looking if the latest orders can’t be loaded', 'lost', [], true],
+])('if the back end refuses to look for an order, a new page %s', async (_, among, found, isOpen) => {
   await leaveWhileSending();
   [orders, latest] = [Array(20).fill('refused'), among];
   await look();
   expect(shown).toEqual(found);
-  // Nobody is kept from ordering for good.
+  // While the attempt is stored, the shopper can't order again. So it must not be stored forever.
   expect(!!localStorage.getItem(PENDING_ORDER)).toBe(isOpen);
 });
 
 it.each<[string, number, number[], string[], OrderStatus?]>([
-  ['has arrived', 118, [4], []],
-  ['hasn’t', 117, [], [free]],
-  ['hasn’t, though that was approved before', 118, [], [free], 118],
-  ['came too late for a cancelled order', 4, [], [free]],
-  ['concerns an order that isn’t there any more', 0, [], [free]],
-])('what the shopper approved of an order %s', async (_, status, found, requests, before = 117) => {
+  ['shows the order if its status says so', 118, [4], []],
+  ['releases the payment if the order still waits for it', 117, [], [free]],
+  ['releases the payment if the order still has its old status', 118, [], [free], 118],
+  ['releases the payment if the order was cancelled', 4, [], [free]],
+  ['releases the payment if the order doesn’t exist any more', 0, [], [free]],
+])('after an approved change got no response, a new page %s', async (_, status, found, requests, before = 117) => {
   await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
   statusId = status;
   await look();
@@ -145,11 +145,11 @@ it.each<[string, number, number[], string[], OrderStatus?]>([
 });
 
 it.each<[string, number, number, OrderStatus?]>([
-  ['isn’t paid again when another device has done so', 118, 0],
-  ['is paid while it waits for that', 117, 1],
-  ['is paid where only that is left', 118, 1, 118],
-  ['is paid though nobody can say how it stands', 0, 1],
-])('what the shopper approved of an order %s', async (_, status, times, before = 117) => {
+  ['isn’t paid again if another device has done so', 118, 0],
+  ['is paid if the order waits for the approval', 117, 1],
+  ['is paid if the order was approved before, but not paid', 118, 1, 118],
+  ['is paid if the order’s status can’t be loaded', 0, 1],
+])('a change that the store has made %s', async (_, status, times, before = 117) => {
   statusId = status;
   const send = vi.fn(async () => ({ id: 4 }));
   const purchase = {
@@ -162,10 +162,10 @@ it.each<[string, number, number, OrderStatus?]>([
 });
 
 it.each<[string, Answer[], string, string[]]>([
-  ['has come through', [4], 'placed', []],
-  ['hasn’t', ['none'], 'refused', [free]],
-  ['has come through, as it says only later', ['lost', 4], 'unknown', []],
-])('a change at which the back end failed, and that %s', async (_, answers, is, released) => {
+  ['reports success if the order has changed', [4], 'placed', []],
+  ['reports the failure and releases the payment if the order hasn’t changed', ['none'], 'refused', [free]],
+  ['reports an unknown result if the first search for the order gets no response', ['lost', 4], 'unknown', []],
+])('after status 500 for the change of an order, %s', async (_, answers, is, released) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
   const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
   orders = [...answers];
@@ -175,14 +175,14 @@ it.each<[string, Answer[], string, string[]]>([
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
 });
 
-it('a card that was refused may have been deleted elsewhere: the shopper’s are read again, whatever the refusal says', async () => {
+it('loads the shopper’s cards again after any refusal, because another device may have deleted the card', async () => {
   const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
   const order = { orderId: 4, cartId: 9, payments: [] };
   await start().run({ order, total: { shown: 100, now: () => 100 }, send });
   expect(TestBed.inject(User).refresh).toHaveBeenCalledOnce();
 });
 
-it('a change isn’t sent once another device has ended the edit, though the cart costs the same', async () => {
+it('doesn’t send a change if another device has ended the edit, even if the total is still the same', async () => {
   const [attempt, send] = [start(), vi.fn()];
   Object.assign(TestBed.inject(Cart), { editOrderId: null });
   const order = { orderId: 4, cartId: 9, payments: [] };
@@ -193,7 +193,7 @@ it('a change isn’t sent once another device has ended the edit, though the car
 it.each<[Answer, number]>([
   ['lost', 2],
   ['refused', 1],
-])('a payment whose release is %s is released at some time', async (answer, times) => {
+])('if the request to release a payment is %s, it is sent %i time(s)', async (answer, times) => {
   await leaveWhileSending();
   releases = [answer];
   await look(120_000);
@@ -201,7 +201,7 @@ it.each<[Answer, number]>([
   expect(localStorage.getItem(PENDING_ORDER)).toBeNull();
 });
 
-it('waits for its own shopper in its own shop, and another’s orders don’t touch it', async () => {
+it('looks for a lost order only when the same shopper is logged in to the same retailer’s shop', async () => {
   await leaveWhileSending();
   const noted = localStorage.getItem(PENDING_ORDER)!;
   expect(noted).not.toContain('its code');

@@ -27,18 +27,18 @@ const TRY_AGAIN_AFTER = 5000;
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 
 export interface Purchase<T> {
-  /** What is ordered or changed, and all that pays it. */
+  /** What is ordered or changed, and all payments for it. */
   order: Omit<OrderQuery, 'total'> & { payments: OrderPayment[] };
   total: Total;
-  /** What the main payment comes to, if not the total. */
+  /** The amount that the main payment pays, if it isn't the total. */
   due?: number;
-  /** Whatever else has to be done before that. Answers whether the shopper goes on. */
+  /** Called before the shopper pays, for further preparations. Returns whether to continue with the order. */
   prepare?: () => Promise<boolean>;
   /** The pages on which the shopper pays, one after another. */
   approve?: Approval[];
   /**
-   * Called at each try, with the number of those that are left, and with the order if a card's page has placed it already.
-   * Missing when it is placed outside the app.
+   * Sends the order. Called for each try, with the number of tries that are left, and with the order if a card's page
+   * has already placed it. Missing if the order is placed outside the app.
    */
   send?: (triesLeft: number, placed?: PlacedOnPage) => Promise<T>;
 }
@@ -47,15 +47,18 @@ type Payable = Pick<Purchase<unknown>, 'order' | 'total' | 'due'>;
 type PlacedOnPage = PaymentFinish['actionResponse'];
 
 /**
- * Places an order or changes one: once, and paid once, whatever gets lost on the way. It begins when it is known how the
- * last one ended, and pays and sends nothing but for the total that the shopper has read. The device remembers it from
- * before the first payment, as `open` until its end is known, then as `unused` until payments in vain are released:
+ * Places or changes an order exactly once, and has it paid exactly once, even if requests or responses get lost. Starts
+ * only when the result of the last attempt is known. Pays and sends the order only if it costs what the shopper has
+ * seen.
  *
- *     what the back end says     the shopper                      its payments
- *     the order is placed        is thanked                       pay; those of earlier tries are released
- *     there is an order          is thanked                       are released, unless the order names them
- *     there is none              hears why, or has stopped        are released
- *     nothing, or not yet        hears that it is looked for      wait; the back end is asked again and again
+ * Each attempt is stored on the device as soon as a payment is approved, and before anything is sent. It is stored as
+ * `open` until its result is known, and then as `unused` until the payments that no order uses are released:
+ *
+ *     result                       the shopper                     the payments
+ *     the order is placed          sees the confirmation           pay for it; those of earlier tries are released
+ *     the order existed already    sees the confirmation           are released, unless that order has used them
+ *     there is no order            is told why, or has cancelled   are released
+ *     not known yet                is told so                      stay; the back end is asked again and again
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {
@@ -80,12 +83,12 @@ export class OrderAttempt {
     const ending = await running.finally(() => (this.running = undefined));
     this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
     if (ending === 'busy') return { is: 'given up' };
-    // The card may have been deleted on another device: it isn't to be chosen again.
+    // The card may have been deleted on another device. Loads the account again, so that it can't be chosen once more.
     if (ending.is === 'refused') void this.user.refresh();
     return ending;
   }
 
-  /** Whether the way is free for another order; else the shopper hears why not. */
+  /** Returns whether the shopper can begin another order. If not, tells them what has become of the last one. */
   async isFree(): Promise<boolean> {
     const { outcome } = this;
     await outcome.looking;
@@ -94,7 +97,10 @@ export class OrderAttempt {
     return last === 'none';
   }
 
-  /** The cart, which was about to be ordered here, is an order: another device's, or one that was being looked for. */
+  /**
+   * Call this if the cart in the checkout has already become an order, on another device or by an earlier attempt that
+   * got no response. Shows that order to the shopper.
+   */
   async showOrdered(foundId: number, cartId: number): Promise<void> {
     const { running } = this;
     await running;
@@ -124,7 +130,7 @@ export class OrderAttempt {
     for (const page of approve) {
       const problem = await this.findProblem(purchase);
       if (problem) return this.stop(attempt, problem);
-      // The back end may place the order as soon as the card is charged there.
+      // The back end may place the order as soon as the card is charged on this page.
       const isOrdering = page.payment.methodId === CREDIT_CARD && isOrderedOnPage(this.config, this.chosen);
       const noteOpen = () => (attempt = this.note(purchase, { sentAt: Date.now(), isFromPage: true }));
       if (isOrdering) noteOpen();
@@ -133,11 +139,13 @@ export class OrderAttempt {
       } catch (reason) {
         const id = alreadyPlaced((reason ?? {}) as OrderFailure);
         if (!id) {
-          // Who closes the page may have sent the card before.
+          // The shopper may have sent their card before they closed the page. Gives the back end time to place the
+          // order.
           if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(noteOpen);
           return this.outcome.conclude(attempt, { is: 'given up', reason });
         }
-        // That order was there before the page could open, and stands on other payments.
+        // The order existed before the page could open, so other payments have paid for it. Releases those of this
+        // attempt.
         this.outcome.close(this.describe(purchase));
         placed = { id };
         isOlder = true;
@@ -151,12 +159,12 @@ export class OrderAttempt {
 
   private async send<T extends { id: number }>(purchase: Purchase<T>, placed?: PlacedOnPage): Promise<Ending<T>> {
     let attempt = this.describe(purchase);
-    /** When a try last left that got no answer. */
+    /** When a try last failed without a response, so that it may have placed the order. */
     let lostAt: number | undefined;
-    /** At least one was answered by a failure of the back end, which may have placed the order before that. */
+    /** Whether the back end has responded to a try with an internal error. It may have placed the order before that. */
     let hasFailed = false;
     for (let left = attempt.orderId ? 0 : triesFor(purchase.order.payments) - 1; ; left--) {
-      // What a card's page has placed isn't in the cart any more.
+      // If a card's page has placed the order, the cart is empty already, so there is no total to check.
       const problem = placed ? undefined : await this.findProblem(purchase);
       if (problem && !(problem === 'unread' && lostAt)) return this.stop(attempt, problem);
       if (!purchase.send) return { is: 'free' };
@@ -172,7 +180,7 @@ export class OrderAttempt {
           failure = error as OrderFailure;
           if (isAnswer(failure)) hasFailed ||= isOutage(failure);
           else {
-            // The other tries may take minutes.
+            // Tells the shopper now, because the remaining tries may take minutes.
             if (!lostAt && left) void this.outcome.tell();
             lostAt = Date.now();
           }
@@ -180,7 +188,8 @@ export class OrderAttempt {
       }
       const { statusCode = 0 } = failure;
       if (!left || (statusCode >= 300 && statusCode < 500)) {
-        // An earlier try may have come through all the same: its slot is taken then, its cart empty.
+        // This try may have been refused only because an earlier one has placed the order. Its slot is taken then, and
+        // its cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
         this.pending.open = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
         const id = alreadyPlaced(failure);
@@ -192,10 +201,10 @@ export class OrderAttempt {
 
   private async findProblem({ order, total }: Payable): Promise<Problem | undefined> {
     const { cartId, orderId } = order;
-    // What the shopper has approved of an order is no cart, and stays as it is.
+    // Without a cart, the shopper has only approved changes that the store has made. Their total can't change.
     if (!cartId) return undefined;
     const problem = await this.totals.findProblem(total, cartId);
-    // Whoever follows the edit tells that another device has ended it.
+    // Another device has ended the edit of the order. `OrderEdit` notices that by itself.
     return orderId && orderId !== this.cart.editOrderId ? 'ordered' : problem;
   }
 
@@ -207,7 +216,10 @@ export class OrderAttempt {
     return ending;
   }
 
-  /** Before anything leaves, and once more at every approval of a payment and every try to send it. */
+  /**
+   * Stores the attempt on the device. Call this after each approved payment, and before anything is sent that may place
+   * the order.
+   */
   private note(purchase: Payable, sent: Pick<Attempt, 'sentAt' | 'isFromPage'> = {}): Attempt {
     const attempt = { ...this.describe(purchase), ...sent };
     this.pending.open = attempt;
@@ -228,8 +240,9 @@ export class OrderAttempt {
 }
 
 /**
- * Those that are approved already: of an EBT card's parts, and the main one, which is the last. The tokens of gift
- * cards, vouchers and points only name them, and pay the next order as well.
+ * Returns the payments that the shopper has approved: those by EBT card, and the main payment, which is the last.
+ * Tokens of gift cards, vouchers and points are no approvals. They only identify the card or the points, and can pay
+ * for the next order, too.
  */
 const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(
@@ -237,5 +250,8 @@ const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
       token && !traitsOf(methodId).isByAccount && (methodId === EBT || at === payments.length - 1),
   );
 
-/** The back end has said that it failed, and isn't at it any more. Other outages are told by what stands before it. */
+/**
+ * Whether the back end itself has responded, so that it isn't working on the order any more. It reports its own errors
+ * with status 500. Other statuses of an outage come from servers in front of it.
+ */
 const isAnswer = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });

@@ -16,11 +16,11 @@ const giftCards = (amounts: Partial<Record<number, number>>): Pick<PaymentDetail
 });
 const amounts = (payments: OrderPayment[]) => payments.slice(0, -1).map(({ methodId, amount }) => [methodId, amount]);
 
-/** Every combination of one value from each list. */
+/** Returns all combinations of one value from each list. */
 const combine = <T extends unknown[]>(...lists: { [K in keyof T]: T[K][] }): T[] =>
   lists.reduce<unknown[][]>((all, list) => all.flatMap(head => list.map(value => [...head, value])), [[]]) as T[];
 
-it('pays every order in full and no more, whatever is combined', () => {
+it('the payments add up to exactly the amount due, for all combinations of methods and amounts', () => {
   const all = combine<[PaymentMethodName, number, number, number, number, number, number]>(
     [NAMES.CREDIT_CARD, NAMES.EBT, NAMES.TAV_PLUS, NAMES.PAYPAL, NAMES.CALL_CUSTOMER],
     [0, 0.01, 19.99, 100, 250.1],
@@ -58,11 +58,11 @@ it('pays every order in full and no more, whatever is combined', () => {
     if (!isRight) expect({ details, bill }).toEqual(payments);
     if (!rest && parts.length) covered++;
   }
-  // In many of them the parts pay all.
+  // Makes sure that there are many combinations in which the partial payments pay everything.
   expect(covered).toBeGreaterThan(all.length / 5);
 });
 
-it('takes nothing back from a card when the next one may pay less', () => {
+it('leaves out a gift card if the products that it can pay for are paid already, and uses the next one', () => {
   const details = {
     paymentMethod: NAMES.CREDIT_CARD,
     ...giftCards({ [MAX_GIFT_CARD]: 90, [DOLCE_VITA]: 30, [CAL]: 40 }),
@@ -85,23 +85,23 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     [{ methodId: 2, creditCardId: 31, cvv: '123', isLoyalty: true, paymentsNumber: 3, isMain: true }],
   ],
   [
-    'a direct card, which knows no instalments',
+    'a direct card, always in one instalment',
     { paymentMethod: 'CreditCard', creditCard: { ...card, cardType: 3 }, paymentsNumber: 3 },
     [{ creditCardId: 31, paymentsNumber: 1 }],
   ],
   [
-    'a card that the card page asks for',
+    'a card that the shopper enters on the payment page',
     { paymentMethod: 'CreditCard', creditCard: card },
     [{ methodId: 2, isMain: true }],
     false,
   ],
   [
-    'an organisation’s number, without the blank that a phone adds',
+    'an organisation’s order number, without the space that a phone adds',
     { paymentMethod: 'Organization', orderNumber: 'PO-7781 ' },
     [{ methodId: 5, token: 'PO-7781' }],
   ],
   [
-    'food stamps, then cash, then a card',
+    'food stamps, cash benefits, and a credit card for the rest',
     {
       paymentMethod: 'EBT',
       ebt: { fsAmount: 20, cbAmount: 10 },
@@ -115,7 +115,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'points and a gift card',
+    'points, a gift card, and a credit card for the rest',
     {
       paymentMethod: 'CreditCard',
       isUsedCashbackPoints: true,
@@ -130,7 +130,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'no points or gift cards beside what pays everything',
+    'no points if the main method can’t be combined with them',
     {
       paymentMethod: 'CallCustomer',
       isStandAlonePaymentMethod: true,
@@ -141,7 +141,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     [{ methodId: 1, isMain: true }],
   ],
   [
-    'a voucher, with a card for the rest',
+    'a voucher, and a credit card for the rest',
     {
       paymentMethod: 'TavPlusLight',
       tavPlusCard: { amount: 50, token: 'v', lastFourDigits: '1111' },
@@ -153,12 +153,12 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'PayPal, just confirmed',
+    'PayPal, by the token of a new consent',
     { paymentMethod: 'PayPal', paypalAccount: paypal, paypalPayerId: 'A', paymentToken: 'token' },
     [{ methodId: 4, token: 'token' }],
   ],
   [
-    'PayPal, by an older consent',
+    'PayPal, by the billing agreement of an older consent',
     { paymentMethod: 'PayPal', paypalAccount: paypal, paypalPayerId: 'B', paymentToken: 'token' },
     [{ methodId: 4, billingAgreement: 'agreed' }],
   ],
@@ -175,6 +175,6 @@ it.each<[methodId: PaymentMethodId, token: string | undefined, tries: number]>([
   [IDS.TAV_PLUS_LIGHT, 'token', 5],
   [IDS.STORE_CREDIT, 'account', 1],
   [IDS.LOYALTY_POINTS, 'points', 1],
-])('tries an order paid with method %i and token %s %i times', (methodId, token, tries) => {
+])('sends an order with payment method %i and token %s at most %i time(s)', (methodId, token, tries) => {
   expect(triesFor([{ methodId, token }])).toBe(tries);
 });

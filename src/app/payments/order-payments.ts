@@ -11,8 +11,8 @@ const { NAMES, IDS, ID_BY_NAME } = PAYMENT_METHODS;
 const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 
 /**
- * The payments of an order: those of a part of it, then the main one, which pays the rest and so has no amount. They
- * never come to more than the order costs. The tokens of payment pages are still to come.
+ * Returns the payments of an order: first those that pay a part of it, then the main payment, which pays the rest and
+ * has no amount. They never exceed the price of the order. The tokens from payment pages are still missing.
  */
 export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCardsMode: boolean): OrderPayment[] {
   const isEbt = details.paymentMethod === NAMES.EBT;
@@ -25,7 +25,9 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
   return withinBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
 }
 
-/** Lowers what exceeds the bill, in the order of the list; what has nothing left to pay goes. */
+/**
+ * Lowers the payments that exceed the bill, from the first to the last. Leaves out those that have nothing left to pay.
+ */
 function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   const due = dueOf(bill);
   let paid = 0;
@@ -40,11 +42,11 @@ function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   });
 }
 
-/** What the main payment pays. */
+/** Returns the amount that the main payment pays. */
 export const restOf = (payments: OrderPayment[], bill: Bill): number =>
   roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), dueOf(bill)));
 
-/** How often an order may be sent. */
+/** Returns how many times an order with these payments may be sent. */
 export const triesFor = (payments: OrderPayment[]): number =>
   Math.max(1, ...payments.map(({ token, methodId }) => (token && traitsOf(methodId).tries) || 1));
 
@@ -82,11 +84,11 @@ function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[]
   return [{ methodId, typeId: CREDIT, amount, preAuthAmount: amount, token, lastFourDigits }];
 }
 
-/** What pays all that the others leave over. */
+/** Returns the main payment, which pays everything that the other payments leave. */
 export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolean): OrderPayment {
   const { creditCard: card, paypalAccount, paymentToken, authNum, paymentsNumber } = details;
   const chosen = ID_BY_NAME[details.paymentMethod!];
-  // A credit card pays what these leave over.
+  // EBT cards and vouchers pay only a part, and a credit card pays the rest.
   const methodId = chosen === IDS.EBT || isVoucher(chosen) ? IDS.CREDIT_CARD : chosen;
   const main: OrderPayment = { methodId, paymentsNumber, isMain: true };
   if (methodId === IDS.CREDIT_CARD && isRememberCardsMode && card) {

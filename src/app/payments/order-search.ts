@@ -10,11 +10,17 @@ import type { OrderPayment } from './types';
 
 const { CANCELLED, USER_CONFIRMED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 
-/** By what the back end finds an order. */
+/** The data with which the back end finds the order that a cart has become, or the change of an order. */
 export interface OrderQuery {
-  /** A placed order that is to change: to what the cart holds, or without a cart to what the store has made of it. */
+  /**
+   * The placed order that is being changed. If there is a `cartId`, that cart has the new content of the order.
+   * Otherwise, the shopper approves changes that the store has made.
+   */
   orderId?: number;
-  /** Where that order stood when the shopper read what it costs: it says nothing new as long as it stands there. */
+  /**
+   * Status of that order when the shopper saw its price. As long as the order has this status, the change hasn't
+   * arrived.
+   */
   statusId?: OrderStatus;
   cartId?: number;
   areaId?: number;
@@ -23,7 +29,7 @@ export interface OrderQuery {
   total: number;
 }
 
-/** Asks the back end for the order that a cart has become, here or elsewhere. */
+/** Asks the back end whether a cart has become an order, from this device or another one. */
 @Injectable({ providedIn: 'root' })
 export class OrderSearch {
   private readonly api = inject(Api);
@@ -41,7 +47,10 @@ export class OrderSearch {
     return orderExists ? orderId : undefined;
   }
 
-  /** Before anything is paid. Who follows the edit of an order hears by that when another device has ended it. */
+  /**
+   * Call this before anything is paid. Doesn't search if the order is being edited in the cart, because `OrderEdit`
+   * notices by itself if another device ends the edit.
+   */
   async askFirst(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId } = about;
     if (!changed) return this.ask(about, branchId);
@@ -49,7 +58,10 @@ export class OrderSearch {
     return now?.statusId === USER_CONFIRMED && isApproved(now, about) ? changed : undefined;
   }
 
-  /** The back end may refuse to say it, as of a cart or slot that is long gone. The latest orders tell it as well. */
+  /**
+   * Searches the shopper's latest orders if the back end refuses the request, for example because the cart or the slot
+   * no longer exists.
+   */
   async askAnyway(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     try {
       return await this.ask(about, branchId);
@@ -62,7 +74,7 @@ export class OrderSearch {
     }
   }
 
-  /** Whether the order may stand on these payments; another device has paid it otherwise if not. */
+  /** Returns whether the order may have been paid with these payments. If not, another device has paid for it. */
   async isPaidBy(orderId: number, payments: OrderPayment[]): Promise<boolean> {
     const { paymentData } = await this.orders.getOrderDetails(orderId, { fireAndForgot: true });
     const main = paymentData?.mainPayment;
@@ -75,10 +87,16 @@ export class OrderSearch {
   }
 }
 
-/** Where both are known. A back end may have lost their leading zeros. */
+/**
+ * Whether two cards may be the same by their last digits. Also true if the digits of one card aren't known. The back
+ * end may have lost leading zeros.
+ */
 const isSameCard = (digits?: string, others?: string): boolean =>
   !digits || !others || digits === others || Number(digits) === Number(others);
 
-/** What the store has changed is approved and paid: the order has gone on since, and waits for the shopper no longer. */
+/**
+ * Whether the store's changes of the order are approved and paid. The order has a new status then, and no longer waits
+ * for the shopper.
+ */
 const isApproved = (order: { statusId?: OrderStatus } | undefined, { statusId: before }: OrderQuery): boolean =>
   !!order && ![before, WAITING_FOR_CONFIRMATION, CANCELLED].includes(order.statusId);

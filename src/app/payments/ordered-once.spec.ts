@@ -35,12 +35,12 @@ interface Placed extends Sent {
   lastFourDigits: string;
 }
 
-/** The shopper's cart and orders, and the bank behind them. What it does goes on whichever page is closed. */
+/** The back end with the shopper's cart and orders, and the bank. It continues its work even if the page is closed. */
 class Shop {
   cart = { id: 1, total: 100 };
   readonly orders: Placed[] = [];
   readonly released = new Set<string>();
-  /** What must never happen. */
+  /** Descriptions of faults that have happened. The test fails if there are any. */
   readonly faults: string[] = [];
   private readonly work = new Map<() => void, number>();
 
@@ -53,7 +53,9 @@ class Shop {
     });
   }
 
-  /** The timers of a page that was closed are gone, and the shop's with them. */
+  /**
+   * Clears the timers of a page that is closed. Vitest can only clear all timers, so those of the back end start again.
+   */
   clearTimers(): void {
     const now = Date.now();
     vi.clearAllTimers();
@@ -61,7 +63,7 @@ class Shop {
     for (const [resolve, at] of this.work) setTimeout(resolve, Math.max(0, at - Date.now()));
   }
 
-  /** A cart becomes one order, at once or after a long talk with the bank, or none. */
+  /** Places an order, at once or after a slow response from the bank, or fails. A cart can't be ordered twice. */
   async order({ cartId, payments }: Sent, lastFourDigits = '1111'): Promise<{ id: number }> {
     const checkNew = () => {
       const order = this.orders.find(each => each.cartId === cartId);
@@ -77,7 +79,7 @@ class Shop {
     const id = 100 + cartId;
     this.orders.push({ id, cartId, payments, lastFourDigits });
     this.cart = { id: cartId + 1, total: 100 };
-    // At what follows, such as a mail.
+    // The order is placed, but something fails after that, for example the confirmation by email.
     if (luck > 0.95) throw { statusCode: 500, response: { error: 'No' } };
     return { id };
   }
@@ -90,21 +92,23 @@ class Shop {
 }
 
 /**
- * A shopper orders one cart after another while requests are lost, late, refused or answered after 20 s. Pages are closed,
- * the app is loaded anew or open in two tabs, and another device changes the cart or orders it. The seeds stay the same, so
- * that a failure comes from a change.
+ * With each seed, a shopper orders one cart after another, while requests get lost, arrive late, are refused or take 20
+ * seconds. The page reloads or is open in two tabs, and another device changes the cart or orders it. The seeds are
+ * always the same, so a new failure means that the code has changed.
  */
 const seeds = Array.from({ length: 200 }, (_, i) => i * 7919 + 1);
 
-it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: seed %i', async seed => {
+it.each(seeds)('orders and charges each cart once despite outages, and tells the shopper (seed %i)', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
   const random = randomFrom(seed);
   const shop = new Shop(random);
-  /** The card's page is its provider's, and has the order placed. */
+  /**
+   * Whether the card's page belongs to its provider, so that the back end places the order when the card is charged.
+   */
   const isOrderedOnPage = seed % 3 === 0;
   const held: string[] = [];
-  /** What the shopper heard last of each cart that was sent. */
+  /** What the shopper was last told about each cart that was sent. */
   const heard = new Map<number, 'placed' | 'failed'>();
   let [isCalm, isDown, life, sentCart] = [false, false, 0, 0];
   const locks = createLocks();
@@ -246,7 +250,8 @@ it.each(seeds)('every cart is ordered once, paid once, and the shopper knows: se
   await vi.advanceTimersByTimeAsync(300_000);
   const isUsed = (token: string) => shop.orders.some(({ payments }) => payments.some(each => each.token === token));
   expect(shop.faults).toEqual([]);
-  // Which of two PINs a card's page has taken for the cart, nobody can tell.
+  // If the card's page places the order, the app can't tell which of two payments by EBT card the order uses. So it may
+  // keep both.
   if (!isOrderedOnPage) expect(held.filter(token => !isUsed(token) && !shop.released.has(token))).toEqual([]);
   expect(localStorage.getItem(PENDING_ORDER)).toBeNull();
   const own = shop.orders.filter(({ lastFourDigits }) => lastFourDigits === '1111').map(({ cartId }) => cartId);

@@ -1,20 +1,23 @@
 import { PAYMENT_METHODS, type PaymentMethodId, traitsOf } from './methods';
 import type { AddCardOptions, PayOptions } from './types';
 
-/** What the payment pages have to know of the shop and the shopper. */
+/** What the payment pages need to know about the shop and the shopper. */
 export interface PaymentsConfig {
   retailerId: number;
   branchId?: number;
-  /** Absent for a guest, as is `token`. */
+  /** Missing for a guest, like `token`. */
   userId?: number;
   token?: string;
   cartId?: number;
   languageId: number;
-  /** Of the back end, with a "/" at its end. */
+  /** URL of the back end, with a "/" at its end. */
   domain: string;
-  /** Only credit cards may have a window of their own. */
+  /** Whether the page opens in a window instead of a frame. Only possible for credit cards. */
   isInWindow: boolean;
-  /** The card's provider runs a page of its own, after which the back end places the order itself. */
+  /**
+   * Whether the page belongs to the card's provider. The back end then places the order itself when the card is
+   * charged.
+   */
   isExternalFlow: boolean;
 }
 
@@ -29,7 +32,7 @@ const ADDING_PAGES = {
 
 export type AddedMethodId = keyof typeof ADDING_PAGES;
 
-/** Holds the login token: never log it. */
+/** Returns the URL of the page on which the shopper adds a card. It contains the login token, so never log it. */
 export function addingPage(methodId: AddedMethodId, config: PaymentsConfig, options: AddCardOptions): string {
   return page(ADDING_PAGES[methodId], config, {
     cartId: options.cartId || config.cartId,
@@ -44,7 +47,9 @@ export function addingPage(methodId: AddedMethodId, config: PaymentsConfig, opti
   });
 }
 
-/** Holds the login token and maybe a CVV: never log it. */
+/**
+ * Returns the URL of the page on which the shopper pays. It contains the login token and maybe a CVV, so never log it.
+ */
 export function payingPage(methodId: PaymentMethodId, config: PaymentsConfig, options: PayOptions): string {
   return page(traitsOf(methodId).page ?? 'initpayment', config, {
     cartId: options.cartId || config.cartId,
@@ -60,7 +65,7 @@ export function payingPage(methodId: PaymentMethodId, config: PaymentsConfig, op
   });
 }
 
-/** The back end reads only what is there. */
+/** Returns the URL of a payment page. Leaves out parameters without a value. */
 function page(
   name: string,
   { domain, retailerId, userId, token }: PaymentsConfig,

@@ -3,7 +3,7 @@ import { translate } from '../frame/filters/translate';
 import { EnLanguage } from '../translations/languages';
 import refusals from '../translations/refusals-en.json';
 
-// What banks and their terminals refuse, in plain words: nobody needs these before paying.
+// The English texts for refused payments. They aren't part of the first load, because nobody needs them before paying.
 Object.assign(EnLanguage.translations, refusals.translations);
 
 interface PaymentError {
@@ -12,7 +12,7 @@ interface PaymentError {
   message?: string;
 }
 
-/** Says why a card wasn't charged. */
+/** Shows an alert that says why a card wasn't charged. */
 export function showPaymentErrorDialog(design: MDesign, { errorCode, error, message }: PaymentError): Promise<void> {
   const reason = errorCode ? undefined : error || message;
   const advice = 'Please check your credit card details or contact your credit card provider';

@@ -3,7 +3,7 @@ import { EnLanguage, HeLanguage } from '../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
 
-it('a gift card has the retailer’s name where there is one in the language', () => {
+it('returns the retailer’s name for a gift card if there is one in the language, or else the app’s name', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
     useDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });
@@ -22,7 +22,7 @@ it('a gift card has the retailer’s name where there is one in the language', (
   ]);
 });
 
-it('a way to pay is found by its name, its id and its key', () => {
+it('payment methods can be looked up by name, by id and by key', () => {
   const { IDS, NAMES, ID_BY_NAME, NAME_BY_ID } = PAYMENT_METHODS;
   expect([IDS.HTZONE, NAMES.HTZONE, ID_BY_NAME.HitechZone, NAME_BY_ID[16]]).toEqual([
     16,

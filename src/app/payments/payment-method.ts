@@ -2,7 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { display } from '../frame/filters/display';
 import { DISPLAY_NAMES } from './methods';
 
-/** What a way to pay is called: the retailer's own name for it, else the app's, which is still to be translated. */
+/** Returns the retailer's own name for a payment method, or else the app's name, which the caller has to translate. */
 export function paymentMethod(
   id: number | undefined,
   isBuiltIn = false,

@@ -12,11 +12,11 @@ import { WaitingWindow } from './waiting-window';
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.IDS;
 const { EBT_SNAP } = PAYMENT_TYPES;
 
-/** A payment that the shopper approves on a page of its own: by a PIN, in a wallet, or with a card. */
+/** A payment that the shopper has to approve on a separate page: with a PIN, in a wallet, or with a credit card. */
 export interface Approval {
   payment: OrderPayment;
   options?: PayOptions;
-  /** What more the payment takes from the answer of a card's page. */
+  /** Returns further fields for the payment, taken from the result of the card's page. */
   take?: (answer: PaymentFinish) => object;
 }
 
@@ -26,7 +26,7 @@ interface PageOptions extends Pick<PaymentDetails, 'creditCard'> {
   byCard: PayOptions;
 }
 
-/** Has the shopper approve payments, each on its page. */
+/** Opens the pages on which the shopper approves payments. */
 @Injectable({ providedIn: 'root' })
 export class PaymentPages {
   private readonly chosen = inject(ChosenArea);
@@ -34,14 +34,20 @@ export class PaymentPages {
   private readonly payments = inject(PaymentsService);
   private readonly waiting = inject(WaitingWindow);
 
-  /** Does what leads to the pages. The window of the first, if it has one, opens with the tap that calls for it. */
+  /**
+   * Runs `work`, which opens the payment pages later. If the first page needs a window, opens the window at once,
+   * because browsers block windows that don't open right after a tap.
+   */
   lead<T>([first]: Approval[], work: () => Promise<T>): Promise<T> {
     const { methodId } = first?.payment ?? {};
     const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : leadsToPage(methodId);
     return isInWindow ? this.waiting.during(work) : work();
   }
 
-  /** Those of the payments that take a page: for a PIN, for a wallet, or for a card that isn't kept or has to be proved. */
+  /**
+   * Returns the payments that the shopper has to approve on a page: those by EBT card, by wallet, and by a credit card
+   * that isn't stored or needs a confirmation (3-D Secure).
+   */
   approvals(payments: OrderPayment[], { isRememberCardsMode, creditCard, byPin, byCard }: PageOptions): Approval[] {
     const isCardOnPage = !isRememberCardsMode || (!!creditCard?.is3DS && isCardProvedOnPayment(this.chosen));
     return payments.flatMap(payment => {
@@ -53,8 +59,8 @@ export class PaymentPages {
   }
 
   /**
-   * Notes on the payment what its page said. Answers the order when the back end has placed or changed it there already.
-   * Fails when the shopper stops.
+   * Opens the page of a payment, and adds the result, such as a token, to the payment. Returns the order if the back
+   * end has already placed or changed it. Rejects if the shopper cancels or the payment fails.
    */
   async open({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
     const { methodId } = payment;
@@ -69,7 +75,9 @@ export class PaymentPages {
     return undefined;
   }
 
-  /** Food stamps take one PIN, cash benefits another. */
+  /**
+   * Opens the page for the PIN of an EBT card. Food stamps and cash benefits are two payments, each with its own page.
+   */
   private async askPin(payment: OrderPayment, options: PayOptions): Promise<void> {
     const { creditCardId, typeId } = payment;
     const card = translate(typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash');
@@ -82,7 +90,7 @@ export class PaymentPages {
     if (!isSure) throw undefined;
     if (!creditCardId) throw new Error('no ebt card');
     const { paymentToken } = await this.payments.initEBTPayment({ ...options, creditCardId });
-    // Without one the credit card would pay this part as well.
+    // Without a token, the credit card would be charged for this part as well.
     if (!paymentToken) throw new PageClosed('EBT');
     payment.token = paymentToken;
   }
@@ -103,7 +111,7 @@ const paidByCard = ({ skip3DS, paymentToken: token, ...answer }: PaymentFinish):
   return { token, authNum, isPaymentCompleted, preAuthAmount, ...(paymentsNumber && { paymentsNumber }) };
 };
 
-/** Where an order is paid that is fetched. */
+/** Returns the branch's address, which is sent with the payment of a pickup order. */
 export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => ({
   addressText: branch?.location,
   city: branch?.city,

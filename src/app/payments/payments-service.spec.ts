@@ -26,7 +26,10 @@ interface Setup {
   request?: () => Promise<unknown>;
 }
 
-/** A shopper about to pay; `frames` are the dialogs with a page, which the test ends. */
+/**
+ * Creates the service for a shopper who is logged in. `frames` are the open dialogs with a page, which the test can
+ * close.
+ */
 function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = async () => ({}) }: Setup = {}) {
   vi.useFakeTimers();
   const frames: { url: string; hide: () => void; cancel: (reason?: unknown) => void }[] = [];
@@ -61,7 +64,7 @@ function setUp({ domain = DOMAIN, retailer = {}, cartId = 7, mode, request = asy
 const say = (data: object, origin = 'https://pay.example') =>
   window.dispatchEvent(new MessageEvent('message', { data, origin }));
 const soon = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-/** How a call ends, as far as it has. */
+/** Returns an object that gets the result or the error of the call as soon as there is one. */
 function watch(call: Promise<unknown>) {
   const end: { value?: unknown; error?: unknown; isDone?: boolean } = {};
   call.then(
@@ -79,7 +82,7 @@ afterEach(() => {
 
 it.each<[string, number, PayOptions, Setup, string]>([
   [
-    'all that there is, in order',
+    'all options in a fixed order',
     CREDIT_CARD,
     {
       cartId: 8,
@@ -95,24 +98,24 @@ it.each<[string, number, PayOptions, Setup, string]>([
       '&addressText=A%20%26%20B%201&city=Haifa&isPickup=1&deliveryDate=2026-01-02',
   ],
   [
-    'only what there is',
+    'no parameters for missing options',
     EBT,
     {},
     { cartId: 0, domain: '' },
     '/retailers/1/users/5/_init-ebt-payment?token=a%26b&languageId=2',
   ],
   [
-    'the cart’s own id',
+    'the id of the current cart by default',
     PAYPAL,
     {},
     { retailer: EXTERNAL },
     `${DOMAIN}retailers/1/users/5/initpaypal?token=a%26b&cartId=7&languageId=2`,
   ],
-])('a page to pay gets %s', async (_what, methodId, options, setup, url) => {
+])('the URL of a page for a payment contains %s', async (_what, methodId, options, setup, url) => {
   expect(await setUp(setup).payments.getPaymentUrl(methodId as typeof EBT, options)).toBe(url);
 });
 
-it('a page for a card gets the branch and the address', async () => {
+it('the URL of the page for a new card contains the branch and the address', async () => {
   const { payments, frames } = setUp();
   void payments.addCreditCard({ sendUserAddress: true, address: 'A 1', city: 'Haifa', country: '', countryCode: 'IL' });
   await soon();
@@ -123,7 +126,7 @@ it('a page for a card gets the branch and the address', async () => {
 });
 
 describe('a page in a frame', () => {
-  it('is done with its first finish message from the shop’s own pages', async () => {
+  it('closes with the first finish message, and ignores other messages and other sites', async () => {
     const { payments, alert } = setUp({ retailer: WINDOW });
     const end = watch(payments.addEBTCard());
     await soon();
@@ -147,7 +150,7 @@ describe('a page in a frame', () => {
     { answer: {}, error: new Error('canceled') },
     { answer: { error: 'No funds' }, error: 'No funds' },
     { answer: { error: { error: 'No funds' } }, error: 'No funds' },
-  ])('pays when it answers $answer: $isPaid', async ({ answer, isPaid, error }) => {
+  ])('returns $answer as a successful payment: $isPaid', async ({ answer, isPaid, error }) => {
     const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();
@@ -159,7 +162,7 @@ describe('a page in a frame', () => {
     expect(alert).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
   });
 
-  it.each([undefined, new LocationChange()])('closed by the shopper (%s) it has no answer', async reason => {
+  it.each([undefined, new LocationChange()])('has no result if the shopper closes it (reason: %s)', async reason => {
     const { payments, frames } = setUp();
     const [added, paid] = [watch(payments.addCreditCard()), watch(payments.initEBTPayment({}))];
     await soon();
@@ -181,7 +184,7 @@ describe('a page in a window', () => {
     document: { body: {} },
   });
 
-  it('that is closed has no answer, and nothing goes on waiting', async () => {
+  it('cancels the payment when the window is closed, and leaves no timers or listeners', async () => {
     const opened = popup();
     opened.close.mockImplementation(() => (opened.closed = true));
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
@@ -192,7 +195,7 @@ describe('a page in a window', () => {
     dispatchEvent(new Event('pointerdown'));
     await soon(200);
     expect(opened.focus, 'a tap beside it leads back').toHaveBeenCalledTimes(1);
-    // Its page may never load.
+    // The shopper can also close the window from the shop, because its page may never load.
     confirm.mockResolvedValue(false);
     dispatchEvent(new Event('pointerdown'));
     await soon(500);
@@ -201,12 +204,12 @@ describe('a page in a window', () => {
     expect(end.error).toEqual(new Error('canceled'));
     dispatchEvent(new Event('pointerdown'));
     expect(confirm).toHaveBeenCalledTimes(2);
-    // What runs once, such as the framework's own, has ended by then.
+    // Timers that run only once, such as Angular's own, have ended by then.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it.each([true, false])('that comes too late for the browser waits for another tap: %s', async isWanted => {
+  it.each([true, false])('asks to open the window again if the browser blocks it (answer: %s)', async isWanted => {
     vi.spyOn(window, 'open')
       .mockReturnValueOnce(null)
       .mockReturnValue(popup() as unknown as Window);
@@ -220,7 +223,7 @@ describe('a page in a window', () => {
     expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
   });
 
-  it('answers even when it closes itself at once', async () => {
+  it('returns a finish message that arrives just after the window has closed', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     const { payments } = setUp({ retailer: WINDOW });
@@ -235,7 +238,7 @@ describe('a page in a window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('opens with the tap, before its address is known, and closes when it gets none', async () => {
+  it('opens right after the tap, before its URL is known, and closes if the request for the URL fails', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
@@ -265,7 +268,7 @@ describe('a page in a window', () => {
     expect(late.error).toEqual({ statusCode: 503 });
   });
 
-  it('that waits for its address gives way to what the shop has to say', () => {
+  it('closes an empty window that waits for its URL when the shop shows a dialog', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();
@@ -274,7 +277,7 @@ describe('a page in a window', () => {
     expect(opened.close).toHaveBeenCalledTimes(1);
   });
 
-  it('in the phone app ends with the first page of the shop that has something to say', async () => {
+  it('in the phone app, closes when a page of the back end has a result, and ignores other sites', async () => {
     const handlers: Record<string, (event: { url?: string }) => void> = {};
     let message: object | undefined;
     const browser: InAppWindow = {

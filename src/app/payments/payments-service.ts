@@ -18,8 +18,8 @@ import { WaitingWindow } from './waiting-window';
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /**
- * The only way to the pages of the back end that take card data, to add a card or to pay. What they say, and their
- * addresses, are never stored, logged or recorded.
+ * Opens the back end's pages on which shoppers add a card or pay. All other code uses this service for them. Never
+ * store, log or record the URLs and the results of these pages.
  */
 @Injectable({ providedIn: 'root' })
 export class PaymentsService {
@@ -32,13 +32,13 @@ export class PaymentsService {
   private readonly session = inject(Session);
   private readonly waiting = inject(WaitingWindow);
 
-  /** Their page comes in a window of its own, not in a frame. */
+  /** Whether the pages for credit cards open in a window instead of a frame. */
   get areCardsInWindow(): boolean {
     const type = this.chosen.branch?.creditCardWindowType || this.config.retailer?.creditCardWindowType;
     return type === CREDIT_CARD_WINDOW_TYPES.WINDOW;
   }
 
-  /** Answers what the card page said, nothing when the shopper closed it. Doesn't fail for that. */
+  /** Opens the page for a new credit card. Returns its result, or undefined if the shopper has closed the page. */
   addCreditCard(options?: AddCardOptions): Promise<PaymentFinish | undefined> {
     return this.addCard(CREDIT_CARD, options);
   }
@@ -56,8 +56,8 @@ export class PaymentsService {
   }
 
   /**
-   * Asks for a voucher's number, which may have been typed before. Answers its balance, `{ error, typed }` when that can't
-   * be had, or nothing.
+   * Asks the shopper for the number of a voucher. `typed` is the number from an earlier try. Returns the voucher's
+   * balance, `{ error, typed }` if the balance can't be loaded, or undefined if the shopper cancels.
    */
   async addGiftCard(methodId: PaymentMethodId, typed = ''): Promise<VoucherAnswer | undefined> {
     const load = () => import('./inner-payment-dialog').then(m => m.InnerPaymentDialog);
@@ -66,7 +66,10 @@ export class PaymentsService {
     return answer.catch(closed) as Promise<VoucherAnswer | undefined>;
   }
 
-  /** Fails with "canceled" when the shopper closes the page, and with what the page says went wrong. */
+  /**
+   * Opens the page on which the shopper pays by credit card. Rejects with "canceled" if they close it, or with the
+   * error that the page reports.
+   */
   async payWithCreditCard(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(CREDIT_CARD);
     const { isExternalFlow, isInWindow } = config;
@@ -80,7 +83,7 @@ export class PaymentsService {
     );
   }
 
-  /** Lets the shopper pay with the PIN of an EBT card. Fails as `payWithCreditCard` does. */
+  /** Opens the page on which the shopper pays with the PIN of an EBT card. Rejects like `payWithCreditCard`. */
   async initEBTPayment(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(EBT);
     const url = payingPage(EBT, config, options);
@@ -89,25 +92,28 @@ export class PaymentsService {
     return this.check(await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }));
   }
 
-  /** Opens a wallet's page in a window of its own. Answers what it said, nothing when the shopper closed it. */
+  /** Opens the page of a wallet in a window. Returns its result, or undefined if the shopper has closed the window. */
   async openWallet(methodId: PaymentMethodId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const url = payingPage(methodId, config, options);
     return this.showInWindow({ url, finish: traitsOf(methodId).finish!, from: [config.domain, url] });
   }
 
-  /** The address of a payment's page, for who opens that without this service; no screen does so far. */
+  /** Returns the URL of a payment page, for callers that open the page themselves. No screen uses this yet. */
   async getPaymentUrl(methodId: PaymentMethodId, options: PayOptions = {}): Promise<string> {
     return this.payUrl(methodId, await this.getConfig(methodId), options);
   }
 
-  /** By the token that an EBT card's PIN page answered; no screen needs it so far. */
+  /** Requests the balance of an EBT card. The token comes from the page for the card's PIN. No screen uses this yet. */
   getEBTBalance(paymentToken: string): Promise<EbtBalance> {
     const url = '/retailers/:rid/users/:uid/_ebt-balance';
     return this.api.request({ method: 'POST', url, data: { paymentToken } });
   }
 
-  /** The caller tells of a failure. */
+  /**
+   * Requests the balance of a gift card or voucher. If that fails, no alert appears, so the caller has to tell the
+   * shopper.
+   */
   getGiftCardBalance(methodId: PaymentMethodId, cardNum: string): Promise<GiftCardBalance> {
     const url = '/retailers/:rid/users/:uid/_giftCard-balance';
     return this.api.request({ url, params: { cardNum, methodId } }, { hideError: true });
@@ -166,7 +172,7 @@ export class PaymentsService {
     return showInWindow(page, mayGoOn, this.waiting.take());
   }
 
-  /** Answers the page's finish message, nothing when the shopper closed the dialog before there was one. */
+  /** Shows the page in a dialog. Returns its finish message, or undefined if the shopper closes the dialog first. */
   private async showInFrame(
     page: PaymentPage,
     options: Omit<IFrameOptions, 'url'>,
@@ -196,7 +202,7 @@ export class PaymentsService {
   }
 }
 
-/** A dialog closed without an answer has none; whatever else ended it is a failure. */
+/** Handles a dialog that was closed without a result. Rethrows `reason` if it is an error. */
 function closed(reason: unknown): undefined {
   if (reason && !(reason instanceof LocationChange)) throw reason;
 }

@@ -4,13 +4,16 @@ import type { PaymentDetails } from './types';
 const { PAYPAL } = PAYMENT_METHODS.NAMES;
 
 /**
- * The shopper has consented to one payment alone. That goes with the order that it was given for, whatever becomes of it:
- * what no order stands on is released.
+ * Whether the shopper has consented to a single PayPal payment. The consent can be used for only one attempt to order.
+ * If that attempt fails, the consent is released.
  */
 export const isConsentGiven = ({ paymentMethod, paymentToken, paypalPayerId, paypalAccount }: PaymentDetails = {}) =>
   paymentMethod === PAYPAL && !!paymentToken && !!paypalPayerId && paypalAccount?.payerId === paypalPayerId;
 
-/** The order has been sent: who wants to pay that way again gives another. */
+/**
+ * Removes the consent to a single PayPal payment. Call this when the order was sent, because the next one needs a new
+ * consent.
+ */
 export const withoutConsent = (details?: PaymentDetails): PaymentDetails | undefined =>
   isConsentGiven(details)
     ? { ...details, paymentToken: undefined, paypalPayerId: undefined, paypalAccount: undefined }

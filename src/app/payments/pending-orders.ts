@@ -7,20 +7,26 @@ import { PENDING_ORDER } from '../frame/reload';
 import type { OrderQuery } from './order-search';
 import type { OrderPayment } from './types';
 
-/** One try to order a cart, or to change a placed order. */
+/** An attempt to order a cart, or to change a placed order. */
 export interface Attempt extends OrderQuery {
   branchId?: number;
-  /** What the shopper has approved for it so far. */
+  /** The payments that the shopper has approved for this order so far. */
   approved: OrderPayment[];
-  /** What is ordered, by the keys of the cart's lines: what the cart holds beside it is for the next order. */
+  /** The ordered quantities, by the keys of the cart's lines. Everything else in the cart belongs to the next order. */
   quantities: Record<string, number>;
-  /** When it last left without an answer. Missing while the shopper is only paying. */
+  /** When the order was last sent without getting a response. Missing while the shopper is only paying. */
   sentAt?: number;
-  /** The back end has said that it failed, and isn't at it any more: there is an order by now, or none will come. */
+  /**
+   * Whether the back end has responded with an internal error. It isn't working on the order any more, so the order
+   * either exists by now or never will.
+   */
   hasFailed?: boolean;
-  /** It left from a card's page, if at all: that may have been closed before the card was sent. */
+  /**
+   * Whether a card's page sends the order. Then it may not have been sent at all, because the shopper may have closed
+   * the page before they sent their card.
+   */
   isFromPage?: boolean;
-  /** The order that the cart has become, perhaps by another device. */
+  /** Id of the order that the cart has become, if it was found. It may come from another device. */
   foundId?: number;
 }
 
@@ -30,15 +36,15 @@ interface Memory {
 }
 
 /**
- * What the device remembers of orders until it is known how they ended. Each shopper of the device has a memory of their
- * own, which waits for their next login, and one for each retailer where the shop has several.
+ * Stores attempts to order on the device until their result is known. Each shopper has their own attempts, which stay
+ * stored until their next login. They are also kept apart by retailer, because a shop may have several.
  */
 @Injectable({ providedIn: 'root' })
 export class PendingOrders {
   private readonly config = inject(Config);
   private readonly session = inject(Session);
 
-  /** Nobody knows yet what has become of it. */
+  /** The attempt whose result isn't known yet. */
   get open(): Attempt | undefined {
     return this.memory.open;
   }
@@ -47,7 +53,7 @@ export class PendingOrders {
     this.memory = { ...this.memory, open };
   }
 
-  /** Their payments are to be released, unless an order stands on them after all. */
+  /** Ended attempts whose payments still have to be released, unless it turns out that an order uses them. */
   get unused(): Attempt[] {
     return this.memory.unused ?? [];
   }
@@ -71,7 +77,7 @@ export class PendingOrders {
 
   private set memory({ open, unused }: Memory) {
     const { owner } = this;
-    // The login may have ended between two tries: what was noted before waits for the next one.
+    // The login may have expired between two tries. What is already stored stays for the shopper's next login.
     if (!owner) return;
     const { [owner]: _, ...others } = this.all;
     const all = open || unused?.length ? { ...others, [owner]: { open, unused } } : others;

@@ -1,9 +1,12 @@
 import { hook } from '../frame/hook';
 import type { Attempt } from './pending-orders';
 
-/** The change of an order is only found here; a cart may also have been ordered by another device. */
+/**
+ * An attempt whose order was found. If another device has ordered the cart, only the ids of the order and the cart are
+ * known.
+ */
 export type FoundOrder =
   Attempt | (Pick<Attempt, 'foundId' | 'cartId'> & { orderId?: undefined; quantities?: undefined });
 
-/** Shows an order, or the change of one, that was found after its answer was lost. */
+/** Shows the shopper an order, or a change of one, that was found later, for example because its response got lost. */
 export const SHOW_FOUND = hook<(order: FoundOrder) => Promise<void>>('showFound of OrderAttempt');

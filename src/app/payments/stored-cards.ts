@@ -12,10 +12,13 @@ import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
 import { wait } from '../frame/wait';
 
-/** The back end hears from the provider which cards there are. */
+/**
+ * How long to wait before the cards are loaded again. The back end first has to be notified of new cards by their
+ * provider.
+ */
 const UNTIL_KNOWN_MS = 1000;
 
-/** The cards that the back end keeps for the shopper, wherever they are added and removed. */
+/** Adds and removes the cards that the back end stores for the shopper. */
 @Injectable({ providedIn: 'root' })
 export class StoredCards {
   private readonly api = inject(Api);
@@ -23,15 +26,18 @@ export class StoredCards {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly user = inject(User);
-  /** How often the shopper's record had been read when they stopped waiting for it. */
+  /** The value of `User.timesRead` when the account couldn't be loaded after a change of the cards. */
   private missedAt?: number;
 
-  /** The shopper's record doesn't show yet what was done on a payment page: it couldn't be read since. */
+  /** Whether the list of cards may be out of date, because the account couldn't be loaded since the last change. */
   get isBehind(): boolean {
     return this.missedAt === this.user.timesRead && !!this.user.unread;
   }
 
-  /** Answers the shopper's record as it is once the card page has closed, with or without a new card. */
+  /**
+   * Opens the page for a new card. Then loads the shopper's account again and returns it, whether a card was added or
+   * not.
+   */
   async addCreditCard(address?: Address): Promise<UserSettings> {
     await this.payments.addCreditCard(await this.askBillingAddress(address));
     return this.readAgain();
@@ -47,7 +53,10 @@ export class StoredCards {
     return this.readAgain();
   }
 
-  /** What was done on a payment page seems to have failed until it is read, and would be done twice: an outage isn't the end. */
+  /**
+   * Loads the shopper's account after a change of the cards. If that fails because of an outage, offers a retry.
+   * Otherwise, the change would seem to have failed, and the shopper would repeat it.
+   */
   async readAgain(): Promise<UserSettings> {
     this.missedAt = undefined;
     await wait(UNTIL_KNOWN_MS);
@@ -61,8 +70,9 @@ export class StoredCards {
   }
 
   /**
-   * What a card page may know of an address, the shopper's first unless said otherwise. Where the retailer wants it the
-   * shopper is asked; rejects without a reason when they think better of it.
+   * Asks the shopper whether the page for a new card may use an address for the bills. The default is their first
+   * address. Returns the address and the decision as options for that page, or no options if the retailer doesn't want
+   * this. Rejects without a reason if the shopper cancels.
    */
   async askBillingAddress(address?: Address): Promise<AddCardOptions> {
     const user = await this.user.getUserSettings();

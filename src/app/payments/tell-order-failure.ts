@@ -5,7 +5,10 @@ import { translate } from '../frame/filters/translate';
 import type { OrderFailure } from './failures';
 import { showPaymentErrorDialog } from './payment-errors';
 
-/** Says why an order wasn't placed or changed: what a bank says of a card, or whoever issues EBT cards, in their words. */
+/**
+ * Tells the shopper why an order wasn't placed or changed. If a payment has failed, shows the text of the bank or of
+ * the EBT card's issuer.
+ */
 export async function tellOrderFailure(design: MDesign, events: Events, failure: OrderFailure): Promise<void> {
   const { response } = failure;
   const { xErrorCode, details } = response ?? {};

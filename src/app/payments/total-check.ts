@@ -6,21 +6,27 @@ import { roundCurrency } from '../frame/filters/currency';
 
 /** What an order costs. */
 export interface Total {
-  /** As the shopper has read it. */
+  /** The total that the shopper has seen. */
   shown: number;
   now: () => number;
 }
 
-/** What keeps a cart from being ordered as it was shown. */
+/** Why a cart can't be ordered: it has become an order already, it couldn't be loaded, or its total has changed. */
 export type Problem = 'ordered' | 'unread' | 'changed';
 
-/** Another tab or device may change the cart at any time: the shopper pays nothing but what they have seen. */
+/**
+ * Checks the total before an order is paid or sent. The shopper must pay only what they have seen, but another tab or
+ * device may have changed the cart.
+ */
 @Injectable({ providedIn: 'root' })
 export class TotalCheck {
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
 
-  /** Reads the cart anew first, which is checked, and charged for what is ordered here. */
+  /**
+   * Loads the cart again, and returns why it can't be ordered, if there is a reason. The back end also removes products
+   * that are no longer sold.
+   */
   async findProblem({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
     const isRead = await readAnew(this.cart, this.events, { isPress: true });
     if (this.cart.serverCartId !== cartId) return 'ordered';

@@ -6,37 +6,40 @@ import type { PaymentMethodId, PaymentMethodName, PaymentType } from './methods'
 
 declare module '../frame/config/types' {
   interface RetailerSettings {
-    /** The ways to pay, by the order's delivery type. */
+    /** The payment methods for all delivery types. */
     checkoutPaymentMethods?: CheckoutPaymentMethod[];
   }
 }
 
-/** A way to pay that the retailer offers. */
+/** A payment method that the retailer offers for a delivery type. */
 export interface CheckoutPaymentMethod {
   name: PaymentMethodName;
   paymentMethodId?: PaymentMethodId;
   branchDeliveryTypeId: DeliveryType;
-  /** Chosen on a tab of its own; the others pay a part of the order beside it. */
+  /**
+   * Whether the shopper can choose this as the main method. The others, such as gift cards, pay only a part of the
+   * order.
+   */
   isPrimary?: boolean;
-  /** Pays everything or nothing: no gift cards or points beside it. */
+  /** Whether the method has to pay the whole order, so that it can't be combined with gift cards or points. */
   isStandAlone?: boolean;
-  /** Set by the chooser for gift cards that need their CVV. */
+  /** Whether a gift card needs its CVV. Set by the app, not by the back end. */
   isCvvRequired?: boolean;
 }
 
-/** What the shopper wants to take from an EBT card: from food stamps, and from cash benefits. */
+/** The amounts that the shopper has entered for an EBT card: food stamps (`fs`) and cash benefits (`cb`). */
 export interface EbtEntered {
   fsAmount?: number | null;
   cbAmount?: number | null;
 }
 
 export interface EbtPart {
-  /** Goods, without the deposit for weighed products. */
+  /** The amount for products, without the deposit for weighed products. */
   amount: number;
   amountWithTax: number;
   deposit: number;
   depositWithTax: number;
-  /** What the cart doesn't allow. */
+  /** How much of the entered amount exceeds what the card may pay of the cart. */
   exceeding: number;
   taxSaved: number;
 }
@@ -56,23 +59,23 @@ export interface GiftCardRedemption {
   paymentsNumber?: number;
 }
 
-/** By method id. */
+/** The redeemed gift cards, by the id of their payment method. */
 export type GiftCards = Record<string, GiftCardRedemption>;
 
-/** What is on a gift card or voucher. */
+/** The balance of a gift card or voucher, and the token with which it pays. */
 export interface GiftCardBalance {
   balance?: number;
   token?: string;
   lastFourDigits?: string;
 }
 
-/** Of a voucher that was asked about: what is on it, or why that isn't known and what the shopper typed. */
+/** The balance of a voucher. If it couldn't be loaded, the error and the number that the shopper has typed. */
 export interface VoucherAnswer extends GiftCardBalance {
   error?: unknown;
   typed?: string;
 }
 
-/** What is on an EBT card: food stamps and cash benefits. */
+/** The balance of an EBT card: food stamps (`fs`) and cash benefits (`cb`). */
 export interface EbtBalance {
   fsBalance?: number;
   cbBalance?: number;
@@ -86,24 +89,24 @@ export interface InvitePromotion {
   inviteId?: number | string;
 }
 
-/** The shopper's membership in a club whose points are money. */
+/** The shopper's membership in a loyalty club whose points can pay for orders. */
 interface CashbackMembership extends UserLoyaltyClub {
   points?: number;
-  /** Proves the points to the back end. */
+  /** Token that came with the balance of points. The back end requires it for payments with points. */
   pointsToken?: string;
 }
 
 /**
- * How the shopper wants to pay, kept in memory only: it holds card data, so nothing of it may be stored on the device,
- * logged or recorded.
+ * How the shopper wants to pay. Never store, log or record any of this, because it contains card data. It is only kept
+ * in memory.
  */
 export interface PaymentDetails {
   paymentMethod?: PaymentMethodName;
   isStandAlonePaymentMethod?: boolean;
-  /** Instalments. */
+  /** Number of instalments. */
   paymentsNumber?: number;
   creditCard?: CreditCard;
-  /** As typed: the step is left only with a whole one. */
+  /** The CVV as typed. It may be incomplete, but the shopper can't continue to the next step then. */
   cvv?: string;
   isCvvShownForCheckout?: boolean;
   ebtCard?: EbtCard;
@@ -114,49 +117,49 @@ export interface PaymentDetails {
   paypalPayerId?: string;
   /** An organisation's order confirmation number. */
   orderNumber?: string;
-  /** What a payment page answered. */
+  /** Token that a payment page has returned. */
   paymentToken?: string;
   authNum?: string;
 
   giftCards?: GiftCards;
-  /** A voucher and what it pays of this order. */
+  /** A voucher, and the amount that it pays of this order. */
   tavPlusCard?: GiftCardBalance & { amount?: number };
-  /** As typed, until it is added. */
+  /** The promo code that is in the field. Empty when it has been added. */
   promoCode?: string;
-  /** The one that isn't taken, and why. */
+  /** The promo code that the back end has refused, and the reason. */
   refusedPromo?: { code: string; text: string };
-  /** One that nobody could look up, as the shopper has read. */
+  /** A promo code that couldn't be checked because of an outage. The shopper has been told so. */
   unknownPromo?: string;
   invitePromotion?: InvitePromotion;
 
   isLoyaltyPackageEnabled?: boolean;
   userCashbackLoyalty?: CashbackMembership;
   activeCashbackLoyalty?: LoyaltyClubConfig & { name?: string; pointsDecimalRound?: number };
-  /** The points pay a part of this order. */
+  /** Whether points pay a part of this order. */
   isUsedCashbackPoints?: boolean;
-  /** How many points there are isn't known yet, or can't be had. */
+  /** Whether the balance of points is still being loaded ("asked") or couldn't be loaded. Undefined if it is known. */
   pointsBalance?: 'asked' | 'failed';
-  /** What all of the shopper's points are worth. */
+  /** The amount that all of the shopper's points are worth. */
   userPointsToCashback?: number;
-  /** The points as a percentage of the least that can be redeemed. */
+  /** The shopper's points as a percentage of the minimum for redeeming them. 0 if they have enough. */
   percentsPointsOutOfMin?: number;
   isRedeemedNow?: boolean;
   showAnimation?: boolean;
 }
 
-/** One payment of an order, as the back end takes it. */
+/** One payment of an order, as it is sent to the back end. */
 export interface OrderPayment {
   methodId: PaymentMethodId;
   typeId?: PaymentType;
   amount?: number;
   preAuthAmount?: number;
   paymentsNumber?: number;
-  /** One payment of an order is, the last one. */
+  /** Whether this is the main payment, which pays what the others leave. It is the last payment of an order. */
   isMain?: boolean;
   token?: string;
   creditCardId?: number;
   cvv?: string;
-  /** The stored card is the loyalty club's. */
+  /** Whether the stored card belongs to the loyalty club. */
   isLoyalty?: boolean;
   billingAgreement?: string | null;
   authNum?: string;
@@ -165,24 +168,24 @@ export interface OrderPayment {
   lastFourDigits?: string;
   queryTransId?: string;
   userLoyaltyClubId?: number;
-  /** What of a placed order's payment changes with it. */
+  /** Whether the change of a placed order charges this amount or refunds it. */
   chargeType?: 'charge' | 'refund';
 }
 
-/** What a payment page says when it is done. */
+/** The finish message of a payment page, with its result. */
 export interface PaymentFinish {
   name?: string;
   paymentToken?: string;
   authNum?: string;
   isPaymentCompleted?: boolean;
-  /** What was authorised. */
+  /** The authorised amount. */
   amount?: number;
   paymentsNumber?: number;
   preAuthWithStaticAmount?: boolean;
   preAuthStaticAmount?: number;
-  /** The payment goes on without a token. */
+  /** Whether the payment continues without a token. */
   skip3DS?: boolean;
-  /** The back end has placed or updated the order already. */
+  /** The order, if the back end has already placed or changed it. */
   actionResponse?: { id: number; isCreditCardLoyalty?: boolean | null };
   payerId?: string;
   paymentData?: GiftCardBalance & { cardNumber?: string; queryTransId?: string };
@@ -192,17 +195,17 @@ export interface PaymentFinish {
   err?: { error?: string };
 }
 
-/** What the page for a new card may know. The payment frame takes the rest. */
+/** Options for the page on which the shopper adds a card. The last two are for the dialog around the page. */
 export interface AddCardOptions {
   cartId?: number;
   orderId?: number;
-  /** The address below may be used for bills. */
+  /** Whether the address below may be used for the card's bills. */
   sendUserAddress?: boolean;
   address?: string;
   city?: string;
   country?: string;
   countryCode?: string;
-  /** It is a loyalty club's card, the main one's unless another is named. */
+  /** Whether the new card belongs to a loyalty club: to `club`, or else to the retailer's main club. */
   isLoyalty?: boolean;
   club?: LoyaltyClientConfig;
 }
@@ -215,16 +218,16 @@ export interface PayOptions {
   address?: { addressText?: string; city?: string; zipCode?: string };
   isPickup?: boolean;
   deliveryDate?: string;
-  /** What the back end does itself once the card is charged, where the card's provider works that way. */
+  /** What the back end does by itself when the card is charged, if the page belongs to the card's provider. */
   action?: 'checkout' | 'checkoutUpdate' | 'finishUserConfirm';
-  /** The request that it would get for that. */
+  /** The data for this action, which the app would otherwise send in a request of its own. */
   actionData?: object;
   isHideCancelIconBtn?: boolean;
 }
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The card page that the back end leads to has opened, or has been left again. */
+    /** Messages from the page in the payment frame: it has loaded, or the shopper has finished there. */
     'init_cart_iframe_redirect.loaded': unknown;
     'init_cart_iframe_redirect.finished': unknown;
   }

@@ -3,7 +3,10 @@ import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
-/** Before a card page: may the payment provider have the shopper's address? Closes with the answer, or cancelled. */
+/**
+ * Asks the shopper whether the payment provider may use their delivery address for the bills. Closes with true or
+ * false.
+ */
 @Component({
   selector: 'qv-use-delivery-address-as-billing',
   imports: [QvDialog, TranslatePipe],

@@ -5,14 +5,17 @@ import { leftToPay } from './cashback';
 import { type PaymentMethodId, type PaymentMethodName, traitsOf } from './methods';
 import type { PaymentDetails, VoucherAnswer } from './types';
 
-/** It pays a part of the order, and a card the rest. */
+/** Whether the payment method is a voucher. Vouchers pay a part of the order, and a credit card pays the rest. */
 export const isVoucher = (method?: PaymentMethodId | PaymentMethodName): boolean => !!traitsOf(method).isVoucher;
 
-/** The most that the voucher can pay of the order: what is on it, or all that points and gift cards leave over. */
+/**
+ * Returns the highest amount that the voucher can pay: its balance, but not more than points and gift cards leave to
+ * pay.
+ */
 export const voucherLimit = (details: PaymentDetails, bill: Bill): number =>
   roundCurrency(Math.min(details.tavPlusCard?.balance ?? 0, leftToPay(details, bill)));
 
-/** What the shopper is told of a voucher that can't be used; nothing for a good one. */
+/** Returns the texts that tell the shopper why a voucher can't be used, or undefined if it can be used. */
 export function voucherFault(voucher: VoucherAnswer) {
   const failure = voucher.error as Partial<RequestError> | undefined;
   if (failure?.statusCode === 403 && failure.response?.error === 'userIsBlocked') {

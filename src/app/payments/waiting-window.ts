@@ -4,8 +4,9 @@ import { translate } from '../frame/filters/translate';
 import { POPUP_SIZE } from './finish-message';
 
 /**
- * Browsers open a window only right after a tap, and a wallet's or card's page comes only once the shop has made sure that
- * all is as the shopper has read it. So its window opens first, and waits. It never hides what the shop has to say.
+ * Opens an empty window right after a tap, for a payment page that follows when the order has been checked. Browsers
+ * would block a window that opens only then. If the shop shows a dialog meanwhile, the window closes, because it would
+ * hide the dialog.
  */
 @Injectable({ providedIn: 'root' })
 export class WaitingWindow {
@@ -17,7 +18,10 @@ export class WaitingWindow {
     addEventListener('pagehide', close);
   }
 
-  /** Opens at once; unless the work takes it, it closes in the end. */
+  /**
+   * Opens the window, and runs `work`, which may take the window for its page. If it doesn't, closes the window
+   * afterwards.
+   */
   during<T>(work: () => Promise<T>): Promise<T> {
     if (!globalThis.nativeShell) {
       const [top, left] = [screen.height / 3 - 300, screen.width / 2 - 300];
@@ -27,7 +31,10 @@ export class WaitingWindow {
     return work().finally(() => this.close());
   }
 
-  /** For a page, if there is one: the browser may have blocked it. */
+  /**
+   * Hands the window over to the caller, who shows a page in it. Returns undefined if there is no window, for example
+   * because the browser has blocked it.
+   */
   take(): Window | undefined {
     const { popup } = this;
     this.popup = undefined;

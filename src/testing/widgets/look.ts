@@ -24,7 +24,7 @@ const shortcuts = (id: number, isPlaceOnTop: boolean, ...names: string[]): { dat
   },
 });
 
-/** The widgets for layout and forms. */
+/** Shows the widgets for layout and forms, for the browser tests. */
 @Component({
   selector: 'test-look',
   imports: [

@@ -21,7 +21,7 @@ import { QvVirtualRepeat } from '../../app/frame/widgets/virtual-repeat';
 
 import { Look } from './look';
 
-/** Every generic widget on one page, for the browser tests. */
+/** Shows all generic widgets on one page, for the browser tests. */
 @Component({
   selector: 'test-widgets',
   imports: [
@@ -58,7 +58,9 @@ export class Widgets {
   protected address = '';
   protected getAddresses = () => ['Herzl St 5', 'Herzl St 7'].filter(each => each.startsWith(this.address));
 
-  /** From a Sunday on, whose slots are gone, as each day's first is. */
+  /**
+   * Nine days, beginning with a Sunday. The Sunday has no slots left, and the first slot of each other day is disabled.
+   */
   protected readonly days = Array.from({ length: 9 }, (_, day): SlotDay => {
     const date = `2026-03-0${day + 1}T`;
     const times = ['08', '10', '12'].map(
@@ -76,7 +78,7 @@ export class Widgets {
   protected day?: SlotDay;
   protected slot?: TimeSlot | null;
 
-  /** Brings the third day's first free slot at once. */
+  /** An offer of express delivery, in the first free slot of the third day. */
   protected readonly express: ExpressOffer = {
     day: { ...this.days[2], times: [this.days[2].times[1]] },
     slot: this.days[2].times[1],

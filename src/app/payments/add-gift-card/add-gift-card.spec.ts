@@ -17,7 +17,7 @@ const METHODS = [
   { paymentMethodId: 18, name: 'MaxGiftCard' },
 ];
 
-/** The dialog for an order of 100. Cards hold what the last three digits of their numbers say. */
+/** Opens the dialog for an order that costs 100. The last three digits of a card's number are its balance. */
 function open({
   redeemed = {},
   settings = {},
@@ -73,7 +73,7 @@ function open({
   return { element, press, type, isOffered, answer, amounts, names, hide, getGiftCardBalance };
 }
 
-it('no card takes more than the others have left to pay', async () => {
+it('a card can’t be redeemed for more than the other cards leave to pay', async () => {
   const { press, type, isOffered, element, amounts } = open();
   await press('BUYME');
   await type('[name=number]', '1080');
@@ -82,7 +82,7 @@ it('no card takes more than the others have left to pay', async () => {
   await type('[name=number]', '1090');
   await press('Check');
   await press('Redeem');
-  // The first was checked while all was still to be paid.
+  // This card was checked first, when the whole amount was still to be paid.
   await press('BUYME');
   expect(isOffered('Redeem')).toBe(false);
   expect(element.textContent).toContain('higher than what is left to pay');
@@ -92,7 +92,7 @@ it('no card takes more than the others have left to pay', async () => {
   expect(amounts()).toEqual({ 24: 90, 34: 10 });
 });
 
-it('a card with a CVV is asked for by both, and points in use are paid already', async () => {
+it('requests the balance by card number and CVV, and suggests the amount that loyalty points leave to pay', async () => {
   const { press, type, getGiftCardBalance, element } = open({ usedCashback: 30 });
   await press('Nofshonit');
   await type('[name=number]', '12a');
@@ -104,7 +104,7 @@ it('a card with a CVV is asked for by both, and points in use are paid already',
   expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('70');
 });
 
-it('what is found out of a card doesn’t hold for a number typed meanwhile, and no answer is no wrong card', async () => {
+it('ignores a balance if the card number has changed meanwhile, and suggests a retry after an outage', async () => {
   const { press, type, isOffered, element, getGiftCardBalance } = open();
   let answer!: (balance: { balance: number; token: string }) => void;
   getGiftCardBalance.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
@@ -120,7 +120,7 @@ it('what is found out of a card doesn’t hold for a number typed meanwhile, and
   expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
 });
 
-it('a card without an answer keeps nobody from another', async () => {
+it('while the request for one card gets no response, another card can be checked', async () => {
   const { press, type, isOffered, element, getGiftCardBalance } = open();
   getGiftCardBalance.mockReturnValueOnce(new Promise(() => undefined));
   await press('BUYME');
@@ -135,7 +135,7 @@ it('a card without an answer keeps nobody from another', async () => {
 
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
-it('nobody goes on past a card that only has to be redeemed yet, unless they fold it away', async () => {
+it('hides “Continue to checkout” while a checked card isn’t redeemed, unless the shopper closes its section', async () => {
   const { press, type, isOffered } = open({ redeemed: buyMe });
   const canGoOn = () => isOffered('Continue to checkout');
   await press('Yours Club');
@@ -147,7 +147,7 @@ it('nobody goes on past a card that only has to be redeemed yet, unless they fol
   expect(canGoOn()).toBe(true);
 });
 
-it('closing keeps what was removed', async () => {
+it('closing the dialog cancels the removal of a card', async () => {
   const { press, hide, answer } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');
@@ -155,7 +155,7 @@ it('closing keeps what was removed', async () => {
   expect([hide.mock.calls.length, answer()]).toEqual([1, undefined]);
 });
 
-it('a card that the provider took pays though the dialog is closed, beside as much as fits of what was removed', async () => {
+it('closing the dialog keeps a card from its provider’s page, and restores a removed card for the rest of the total', async () => {
   const { press, type, amounts, element } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');
@@ -169,7 +169,7 @@ it('a card that the provider took pays though the dialog is closed, beside as mu
   expect(amounts()).toEqual({ 18: 75, 34: 25 });
 });
 
-it('shows the kinds that the retailer names, in that order', () => {
+it('shows only the kinds of gift cards in the retailer’s settings, in the same order', () => {
   expect(open({ settings: { giftCardOrders: '18,99,34' } }).names()).toEqual(['Max Gift Card', 'BUYME']);
 });
 
@@ -177,6 +177,6 @@ it.each([
   [69, 69, false],
   [70, 70, true],
   [71, 73, true],
-])('of a legal text of %i letters %i are shown', (length, shown, isLong) => {
+])('shows a legal text of %i characters with a length of %i (can be expanded: %s)', (length, shown, isLong) => {
   expect([shorten('x'.repeat(length)).short.length, shorten('x'.repeat(length)).isLong]).toEqual([shown, isLong]);
 });

@@ -28,7 +28,7 @@ import { giftCardTexts, shorten } from './texts';
 const { CREDIT_CARD } = PAYMENT_METHODS.NAMES;
 const { MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
-/** A card that is being entered. */
+/** A gift card that the shopper is entering and hasn't redeemed yet. */
 interface Entry {
   number?: string;
   cvv?: string;
@@ -39,13 +39,13 @@ interface Entry {
   queryTransId?: string;
   errorMessage?: string;
   isCvvMissing?: boolean;
-  /** What is on it is being asked. */
+  /** Whether the card's balance is being requested, or the provider's page for the card is open. */
   isBusy?: boolean;
 }
 
 /**
- * Lets the shopper pay a part of the order with gift cards, one of each kind. Closes with all that pay, by their method
- * ids, or with nothing when they are to stay as they were.
+ * Lets the shopper pay a part of the order with gift cards, one of each kind. Closes with all redeemed cards, by the id
+ * of their payment method, or with undefined if nothing changes.
  */
 @Component({
   selector: 'add-gift-card',
@@ -71,7 +71,7 @@ export class AddGiftCardCtrl implements OnInit {
   protected redeemed: GiftCards = {};
   protected entries: Partial<Record<number, Entry>> = {};
   protected selectedGiftCard?: PaymentMethodId;
-  /** Whose legal text is open. */
+  /** The kind of gift card whose legal text is shown in full. */
   protected expanded?: PaymentMethodId;
   private readonly removed: GiftCards = {};
 
@@ -95,7 +95,10 @@ export class AddGiftCardCtrl implements OnInit {
     return totalGiftCards({ giftCards: this.redeemed }) > 0;
   }
 
-  /** A card only has to be redeemed yet, by a button that may be out of sight: going on would leave it out unnoticed. */
+  /**
+   * Whether the selected card could be redeemed, but isn't yet. The button "Continue to checkout" is hidden then,
+   * because the shopper may not have seen the button "Redeem".
+   */
   protected get isOneReady(): boolean {
     return !!this.selectedGiftCard && !this.isDisableRedeemBtn(this.selectedGiftCard);
   }
@@ -106,7 +109,7 @@ export class AddGiftCardCtrl implements OnInit {
     return (this.entries[id] ??= {});
   }
 
-  /** Some vouchers pay only beside a credit card. */
+  /** Whether the method is a voucher, but the shopper pays the rest without a credit card, which vouchers require. */
   protected isGiftCardNotEligible(id: PaymentMethodId): boolean {
     return isVoucher(id) && this.details().paymentMethod !== CREDIT_CARD;
   }
@@ -127,7 +130,7 @@ export class AddGiftCardCtrl implements OnInit {
     return !balance || !amount || amount < 0 || !!this.wrongAmountError(id);
   }
 
-  /** What is known, or still asked, of the number before doesn't hold for this one. */
+  /** Starts a new entry for the changed number, so that the balance of the previous number isn't used for it. */
   protected typeNumber(id: PaymentMethodId, number: string): void {
     this.entries[id] = { number, cvv: this.entry(id).cvv };
   }
@@ -148,7 +151,7 @@ export class AddGiftCardCtrl implements OnInit {
     try {
       const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
-      // The field gives way to what was found.
+      // The field for the number disappears, so the focus moves to the button "Redeem".
       if (token) moveUp('.amount .button');
       Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
@@ -189,20 +192,21 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * What was removed stays then, and so does all else, unless the provider has already taken note of a card on its page:
-   * such a card pays.
+   * Closes the dialog without changes, unless a card was added on its provider's page. The provider knows of that card
+   * already, so it has to pay. In that case, keeps all redeemed cards, and restores the removed ones as far as there is
+   * something left to pay.
    */
   protected close(): void {
     if (!Object.values(this.redeemed).some(({ methodId }) => isPageCard(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
-      // Another card may have taken its place.
+      // Another card may pay that part of the order now.
       const amount = Math.min(card.amount, this.balanceToBePayed);
       if (amount > 0) this.redeemed[card.methodId] = { ...card, amount };
     }
     this.next();
   }
 
-  /** The provider's own page takes the card. */
+  /** Opens the provider's own page, on which the shopper enters the card. */
   private async showAddCardDialog(id: PaymentMethodId): Promise<void> {
     const entry = this.entry(id);
     if (entry.isBusy || entry.token || this.redeemed[id] || !this.balanceToBePayed) return;
@@ -223,7 +227,7 @@ export class AddGiftCardCtrl implements OnInit {
         entry.errorMessage = 'could_not_load_balance_error_message';
       }
     } catch (failure) {
-      // Without a reason the shopper thought better of it.
+      // If there is no reason, the shopper has cancelled.
       if (failure) entry.errorMessage = 'gift_card_error_message';
     } finally {
       entry.isBusy = false;
@@ -232,7 +236,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 }
 
-/** A card that is typed on the provider's page, not here. */
+/** Whether the shopper enters this kind of card on its provider's page instead of in this dialog. */
 function isPageCard(id: PaymentMethodId): boolean {
   return id === MAX_GIFT_CARD || id === FINITI;
 }

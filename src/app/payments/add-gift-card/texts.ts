@@ -4,7 +4,7 @@ import type { Culture } from '../../translations/languages';
 
 type ByCulture<T> = Partial<Record<Culture, T>>;
 
-/** The retailer's own words for one kind of gift card. */
+/** The retailer's own texts and pictures for one kind of gift card. */
 interface GiftCardTexts {
   giftCardCover?: string;
   checkBalanceText?: string;
@@ -20,14 +20,14 @@ interface GiftCardTexts {
   importantInfoAfterEntry?: string;
 }
 
-/** A legal text longer than that is shown whole only on demand. */
+/** Legal texts with more characters are shortened until the shopper taps "See more". */
 const SHORT = 70;
 
 export function shorten(text: string): { short: string; isLong: boolean } {
   return { short: text.length > SHORT ? `${text.slice(0, SHORT)}...` : text, isLong: text.length >= SHORT };
 }
 
-/** What the retailer's settings say of gift cards in the current language. */
+/** Returns the retailer's texts for the gift card dialog in the current language, or the app's own texts. */
 export function giftCardTexts({ language, retailer, retailerCulture }: Config) {
   const settings = retailer!.settings;
   const own = tryParseJson<ByCulture<{ popupTitle?: string; config?: Record<number, GiftCardTexts> }>>(

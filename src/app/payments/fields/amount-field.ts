@@ -4,7 +4,7 @@ import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { TypedAs } from '../../frame/widgets/typed-as';
 
-/** Takes how much of an order something pays, in whole cents. */
+/** A field for the amount that a card or a voucher pays of the order. Rounds it to cents. */
 @Component({
   selector: 'amount-field',
   imports: [FormsModule, TranslatePipe, TypedAs],
@@ -57,6 +57,6 @@ export class AmountField {
   protected readonly symbol = inject(Config).retailer?.currencySymbol;
   readonly inputId = input.required<string>();
   readonly amount = model<number | null>();
-  /** What is wrong with the amount. */
+  /** What is wrong with the amount. Shown below the field. */
   readonly problem = input<string>();
 }

@@ -1,7 +1,7 @@
 import { Component, ElementRef, inject, input } from '@angular/core';
 import { QvIcon } from '../../frame/icons/icon';
 
-/** A "?" beside a field. It opens what stands within the element, until the next tap elsewhere. */
+/** A "?" button beside a field. A tap shows the content of this element as help, and a tap elsewhere hides it. */
 @Component({
   selector: 'field-help',
   imports: [QvIcon],
@@ -33,7 +33,7 @@ import { QvIcon } from '../../frame/icons/icon';
 })
 export class FieldHelp {
   private readonly element = inject<ElementRef<Element>>(ElementRef).nativeElement;
-  /** What it explains. */
+  /** Name of the field that the help explains. */
   readonly label = input.required<string>();
   protected isOpen = false;
 

@@ -12,17 +12,27 @@ const preferred = card(2, { isDefault: true });
 const club = card(3, { isLoyalty: true, isActive: false });
 
 it.each([
-  ['the one chosen before', [active, preferred, club], active, active],
-  ['the club’s, though it isn’t active', [active, preferred, club], undefined, club],
-  ['the club’s, once the one before isn’t active', [card(1, { isActive: false }), preferred, club], active, club],
-  ['the default', [active, preferred], card(9), preferred],
-  ['any active one', [card(4, { isActive: false, isDefault: true }), active], undefined, active],
-  ['none', [card(4, { isActive: false })], undefined, undefined],
-])('begins with %s', (_, cards, previous, chosen) => {
+  ['the card chosen before', [active, preferred, club], active, active],
+  ['the club’s card, even if it isn’t active', [active, preferred, club], undefined, club],
+  [
+    'the club’s card if the card chosen before isn’t active',
+    [card(1, { isActive: false }), preferred, club],
+    active,
+    club,
+  ],
+  ['the default card if the card chosen before is gone', [active, preferred], card(9), preferred],
+  [
+    'any active card if the default card isn’t active',
+    [card(4, { isActive: false, isDefault: true }), active],
+    undefined,
+    active,
+  ],
+  ['no card if none is active', [card(4, { isActive: false })], undefined, undefined],
+])('preselects %s', (_, cards, previous, chosen) => {
   expect(defaultCard(cards, previous)).toEqual(chosen);
 });
 
-it('charges a PayPal account only with a consent', () => {
+it('offers only PayPal accounts for which the shopper has given consent', () => {
   const paypalAccounts = [
     { id: 1, email: 'a' },
     { id: 2, email: 'b', billingAgreement: 'B-1' },

@@ -1,7 +1,10 @@
 import type { CreditCard, PaypalAccount, UserSettings } from '../../account/types';
 import type { PaymentDetails } from '../types';
 
-/** The card to begin with: the one chosen before, the club's even before it is active, the default, or any active one. */
+/**
+ * Returns the card to preselect: the one chosen before, or else the loyalty club's card even if it isn't active yet,
+ * the default card, or any active card.
+ */
 export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): CreditCard | undefined {
   return (
     cards.find(({ id, isActive }) => isActive && id === previous?.id) ??
@@ -12,8 +15,9 @@ export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): Cr
 }
 
 /**
- * The accounts that can be charged, with the shopper's standing consent or with the one just given: those that are
- * listed, else the one with which the shopper paid last.
+ * Returns the PayPal accounts that can be charged: those with a lasting consent of the shopper, and the account
+ * `payerId`, for which they have just given their consent. If there is none in the list, returns the account with which
+ * the shopper last paid, if that can be charged.
  */
 export function chargeableAccounts(
   { paypalAccounts = [], paypalAccount }: Pick<UserSettings, 'paypalAccounts' | 'paypalAccount'>,
@@ -25,7 +29,10 @@ export function chargeableAccounts(
   return listed.length || !paypalAccount ? listed : chargeable([paypalAccount]);
 }
 
-/** Chooses among the cards and accounts that the shopper has stored now. */
+/**
+ * Preselects a credit card, an EBT card and a PayPal account in `details`, out of those in the shopper's account. Keeps
+ * what the shopper has chosen before, if that is still possible.
+ */
 export function chooseStored(details: PaymentDetails, user: UserSettings): void {
   const card = defaultCard(user.creditCards, details.creditCard);
   if (card?.id !== details.creditCard?.id) details.cvv = '';
@@ -41,7 +48,10 @@ export function chooseStored(details: PaymentDetails, user: UserSettings): void 
     accounts[0];
 }
 
-/** The same once `reading` has brought them anew: a card that is new among them comes first. */
+/**
+ * Waits until `reading` has loaded the shopper's account again, and then preselects cards and a PayPal account in
+ * `details`. Prefers a credit card that is new in the account.
+ */
 export async function chooseAfter(
   reading: Promise<unknown>,
   details: PaymentDetails,

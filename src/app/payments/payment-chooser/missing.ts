@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { ValidationResult } from '../../checkout/types';
 
-/** Says what the shopper still has to add, under the button that adds it. */
+/** Shows the text of `problem` if the problem concerns the element with the selector `at`. */
 @Component({
   selector: 'missing',
   imports: [TranslatePipe],

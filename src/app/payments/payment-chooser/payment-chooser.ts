@@ -46,14 +46,15 @@ import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/** So long the step waits for points that are being redeemed or taken back. */
+/** How long the payment step waits for a request that redeems points or takes them back, in ms. */
 const PATIENCE = 10_000;
-/** And so long for how many there are. */
+/** How long the payment step waits for the shopper's balance of points, in ms. */
 const BALANCE_WITHIN = 4000;
 
 /**
- * Lets the shopper choose how to pay an order, of the checkout or one that is being changed. All that is chosen goes
- * into `paymentDetails`, which the host keeps: a new chooser goes on from there.
+ * Lets the shopper choose how to pay for a new order, or for a change of a placed one. Writes everything into
+ * `paymentDetails`, which belongs to the parent component. So the choices are still there when the shopper returns to
+ * this step.
  */
 @Component({
   selector: 'payment-chooser',
@@ -88,17 +89,20 @@ export class PaymentChooser implements OnInit {
   private readonly users = inject(User);
   protected readonly user = this.users.settings;
 
-  /** How the order comes: each way may have its own methods. */
+  /** How the order is delivered. Each delivery type may have its own payment methods. */
   readonly deliveryTypeId = input.required<DeliveryType>();
   readonly paymentDetails = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
-  /** Placed already: only what it costs more is paid, all of it one way but for an EBT card. */
+  /**
+   * The placed order, if the shopper pays for a change of it. They pay only what it costs more than before, and can't
+   * combine payment methods, except for an EBT card with a credit card.
+   */
   readonly order = input<Order>();
 
-  /** Why the shopper couldn't go on, which is said beside its field. */
+  /** Why the shopper can't continue to the next step. Shown beside the field that causes it. */
   protected problem?: ValidationResult;
   private readonly promo = viewChild(PromoCode);
-  /** Settles when it is known how many points the shopper has, or that nobody can say. */
+  /** Resolves when the request for the shopper's balance of points has succeeded or failed. */
   private pointsAsked: Promise<void> = Promise.resolve();
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly traitsOf = traitsOf;
@@ -109,17 +113,17 @@ export class PaymentChooser implements OnInit {
     this.config.retailer!.settings.creditCardDisplay,
     {},
   );
-  /** Of whoever issues the vouchers. */
+  /** URL of the site of the company that issues the vouchers. */
   protected readonly voucherSite = this.config.retailer!.settings.tavPlusSiteUrl;
   protected checkoutPaymentMethods: CheckoutPaymentMethod[] = [];
   protected primaryPayments: CheckoutPaymentMethod[] = [];
-  /** Gift cards and the like. */
+  /** Methods that can pay a part of the order in addition to the main method, such as gift cards. */
   protected secondaryPayments: CheckoutPaymentMethod[] = [];
   protected isRememberCreditCardsMode = false;
   protected isPickAndGo = false;
   protected isPaypalOpen = false;
   protected tavPlusSeeMore = false;
-  /** The gift cards that were chosen before have gone. */
+  /** Whether the redeemed gift cards were removed, because they would have paid more than the order costs. */
   protected hasDropped = false;
   protected readonly backupText =
     'Please provide a credit card as backup. Any additional charges will be made to this payment method';
@@ -144,9 +148,10 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * What keeps the shopper from paying that way. It is known at once, unless a promo code is still to be added, or points
-   * may be to pay a part. Fails when these couldn't be redeemed or taken back, of which the shopper has been told. Without
-   * any answer they may go on: the next step shows what is to be paid as far as is known.
+   * Returns what keeps the shopper from continuing to the next step, or undefined. Returns a promise if a promo code
+   * still has to be checked, or while a request for loyalty points is in progress. Rejects if points couldn't be
+   * redeemed or taken back; the shopper has been told so. If that request gets no response in time, the shopper may
+   * continue.
    */
   findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => {
@@ -165,7 +170,7 @@ export class PaymentChooser implements OnInit {
     return underway ? Promise.race([underway, wait(PATIENCE)]).then(find) : find();
   }
 
-  /** Points are to pay a part. Another way to pay takes none. */
+  /** Whether points pay a part of the order. Some payment methods can't be combined with points. */
   private get areRedeemed(): boolean {
     const { isStandAlonePaymentMethod, userCashbackLoyalty } = this.paymentDetails();
     return !!userCashbackLoyalty?.redeemedPointsAmount && !isStandAlonePaymentMethod;
@@ -178,13 +183,16 @@ export class PaymentChooser implements OnInit {
     return findProblem(details, this.isRememberCreditCardsMode, this.cart);
   }
 
-  /** Where an EBT card pays, the credit card may pay all of it, and has to be there in any case. */
+  /**
+   * Returns what keeps the shopper from paying for a change of a placed order. If they pay by EBT card, they also need
+   * a credit card, which may even pay the whole amount.
+   */
   private findUpdateProblem(): ValidationResult | undefined {
     const { cart, isRememberCreditCardsMode, orders } = this;
     const details = this.paymentDetails();
     const { ebt, paymentMethod } = details;
     if (paymentMethod !== EBT) return findProblem(details, isRememberCreditCardsMode, cart);
-    // The amounts of an order in edit aren't typed.
+    // While an order is being edited, the shopper ticks boxes instead of typing the amounts.
     const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
     const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, this.order())));
     return wrong || (isRememberCreditCardsMode ? findCardProblem(details) : undefined);
@@ -194,7 +202,7 @@ export class PaymentChooser implements OnInit {
     return this.texts[this.config.language.culture];
   }
 
-  /** The chosen method as the retailer offers it. */
+  /** The chosen payment method, with the retailer's settings for it. */
   protected get paymentMethodModel(): CheckoutPaymentMethod | undefined {
     const { paymentMethod } = this.paymentDetails();
     return this.checkoutPaymentMethods.find(({ name }) => name === paymentMethod);
@@ -210,7 +218,7 @@ export class PaymentChooser implements OnInit {
     return chargeableAccounts(this.user, this.paymentDetails().paypalPayerId);
   }
 
-  /** The main method takes others beside it. */
+  /** Whether the shopper can add gift cards to the chosen payment method. */
   protected get withGiftCards(): boolean {
     return this.paymentDetails().paymentMethod === CREDIT_CARD && this.secondaryPayments.length > 0 && !this.order();
   }
@@ -251,7 +259,7 @@ export class PaymentChooser implements OnInit {
       if (!answer?.paymentToken) return;
       details.paymentToken = answer.paymentToken;
       details.paypalPayerId = answer.payerId;
-      // The one that has just consented.
+      // Drops the earlier choice, so that the account for which the shopper has just given consent is chosen.
       details.paypalAccount = undefined;
       chooseStored(details, await this.stored.readAgain());
     } finally {
@@ -259,7 +267,10 @@ export class PaymentChooser implements OnInit {
     }
   }
 
-  /** Another try, where what was added on a payment page isn't among the stored cards and accounts yet. */
+  /**
+   * Loads the stored cards and accounts again. Called when the shopper retries, because a card that they have added is
+   * still missing.
+   */
   protected readStored(): Promise<void> {
     return chooseAfter(this.users.getUserSettings(true, { hideError: true }), this.paymentDetails(), this.user);
   }
@@ -277,7 +288,7 @@ export class PaymentChooser implements OnInit {
     this.primaryPayments = offered.filter(({ isPrimary }) => isPrimary);
     this.secondaryPayments = partialMethods(methods);
 
-    // What was chosen before may not be offered any more: the cart has changed, or the order comes another way.
+    // The method that was chosen before may no longer be offered, because the cart or the delivery type has changed.
     const previous = offered.find(({ name }) => name === details.paymentMethod);
     const method = previous ?? this.primaryPayments[0] ?? methods[0];
     details.paymentMethod = method?.name;
@@ -288,7 +299,7 @@ export class PaymentChooser implements OnInit {
     const details = this.paymentDetails();
     const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
     if (!membership || !club) return Promise.resolve();
-    // What was known before stays until there is news, also from another try that was quicker.
+    // If a balance is known, it stays visible until a new one arrives. A parallel request may have loaded it, too.
     const areKnown = () => details.userCashbackLoyalty?.points !== undefined;
     if (!areKnown()) details.pointsBalance = 'asked';
     const options = { hideError: true, ownLoading: true };
@@ -304,13 +315,16 @@ export class PaymentChooser implements OnInit {
     ));
   }
 
-  /** Without a proof of the points they can't pay. */
+  /**
+   * Notes that the balance of points couldn't be loaded. Points can't pay then, because the token that comes with the
+   * balance is missing.
+   */
   private missPoints(): void {
     Object.assign(this.paymentDetails(), { pointsBalance: 'failed', isUsedCashbackPoints: false });
   }
 }
 
-/** The retailer's own words for paying by card. */
+/** The retailer's own texts for payments by credit card. */
 interface CreditCardTexts {
   pageTitle?: string;
   sectionTitle?: string;

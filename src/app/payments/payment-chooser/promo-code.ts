@@ -13,7 +13,7 @@ import type { InvitePromotion, PaymentDetails } from '../types';
 
 const FIELD = '#promo_code';
 
-/** Takes the code of a promotion to which the shopper was invited. */
+/** Lets the shopper enter the code of a promotion to which they were invited. */
 @Component({
   selector: 'promo-code',
   imports: [FILTERS, FormsModule],
@@ -76,10 +76,13 @@ export class PromoCode {
   private readonly session = inject(Session);
   readonly details = input.required<PaymentDetails>();
   private adding: Promise<void> = Promise.resolve();
-  /** Nobody could look up the code. Who comes back to the step may have a network again. */
+  /**
+   * The code that couldn't be checked because of an outage, and the message about it. Not kept in `details`, because
+   * the network may be back when the shopper returns to this step.
+   */
   private failed?: PaymentDetails['refusedPromo'];
 
-  /** What was typed is there again when the shopper comes back to the step, and so is why it isn't taken. */
+  /** The text in the field. Kept in `details`, so that it is still there when the shopper returns to this step. */
   protected get promoCode(): string {
     return this.details().promoCode ?? '';
   }
@@ -88,23 +91,29 @@ export class PromoCode {
     this.details().promoCode = typed;
   }
 
-  /** Why the code in the field isn't taken. */
+  /** Why the code in the field was refused, or couldn't be checked. */
   protected get promoCodeErr(): string | undefined {
     const { refusedPromo = this.failed } = this.details();
     return refusedPromo?.code === this.promoCode.trim() ? refusedPromo.text : undefined;
   }
 
-  /** The back end has a record a language, or only its text. */
+  /**
+   * Returns the name of the promotion. For each language, the back end sends either an object with the name, or only a
+   * text.
+   */
   protected nameOf({ description }: InvitePromotion): string {
     return name(description, 'name') || name(description);
   }
 
-  /** A code was typed, and nobody knows yet whether it is one. */
+  /** Whether the field contains a code that hasn't been checked yet. */
   get isLeft(): boolean {
     return !!this.promoCode.trim() && !this.promoCodeErr;
   }
 
-  /** The shopper goes on with a code in the field: it is added first. Who has read that it isn't taken may go on without. */
+  /**
+   * Adds the code that is still in the field when the shopper continues to the next step. Returns a problem if that
+   * fails. But if an outage prevents it for the second time, the shopper may continue without the code.
+   */
   async addLeft(): Promise<ValidationResult | undefined> {
     const { unknownPromo } = this.details();
     while (this.isLeft) await (this.lookUp.isRunning ? this.adding : this.addPromoCode());
@@ -133,16 +142,17 @@ export class PromoCode {
       this.promoCode = '';
     } catch (failure) {
       const { response, statusCode } = failure as Partial<RequestError>;
-      // An outage says nothing of the code.
+      // After an outage, it isn't known whether the code is valid.
       if (isOutage(failure)) {
         this.failed = { code: promoCode, text: whatFailed(statusCode) };
         this.details().unknownPromo = promoCode;
       } else this.details().refusedPromo = { code: promoCode, text: response?.error || 'Promo code unidentified' };
       const field = document.querySelector<HTMLElement>(FIELD);
       const { activeElement } = document;
-      // Who has gone on to another field is typing there.
+      // The shopper may be typing in another field already. Leaves the focus there.
       if (activeElement !== field && activeElement?.matches('input')) return;
-      // The reason would be covered by the bar of the step.
+      // Scrolls only when the message below the field is visible. Otherwise, the bar with the step's buttons would
+      // cover it.
       await painted();
       field?.focus();
       field?.scrollIntoView({ block: 'center' });

@@ -14,7 +14,7 @@ const byVoucher = (amount: number): PaymentDetails => ({
   tavPlusCard: { balance: 80, token: 't', amount },
 });
 
-/** Goods for 50 that food stamps pay, and 10 for the delivery. */
+/** A cart with products for 50, which food stamps can pay for, and a delivery fee of 10. */
 const cart = {
   total: {
     finalPriceWithTax: 50,
@@ -32,48 +32,61 @@ const cart = {
 };
 
 it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
-  ['nothing chosen', {}, { msg: 'Payment method is required' }],
-  ['a card page comes later', { paymentMethod: 'CreditCard' }, undefined, true],
-  ['no card', { paymentMethod: 'CreditCard' }, needsCard],
+  ['requires a payment method', {}, { msg: 'Payment method is required' }],
   [
-    'a card that isn’t active',
+    'requires no stored card if the shopper enters it on a later page',
+    { paymentMethod: 'CreditCard' },
+    undefined,
+    true,
+  ],
+  ['requires a credit card', { paymentMethod: 'CreditCard' }, needsCard],
+  [
+    'refuses a card that isn’t active',
     { ...byCard, creditCard: { ...creditCard, isActive: false } },
     { msg: 'Please activate credit card 4242 in order to continue', selector: '#add_card' },
   ],
-  ['no CVV', byCard, atCvv],
-  ['two digits', { ...byCard, cvv: '12' }, atCvv],
-  ['five digits', { ...byCard, cvv: '12345' }, atCvv],
-  ['letters', { ...byCard, cvv: '12a' }, atCvv],
-  ['four digits', { ...byCard, cvv: '1234' }, undefined],
-  ['no CVV wanted', { ...byCard, isCvvShownForCheckout: false }, undefined],
-  ['EBT without any card', { paymentMethod: 'EBT' }, needsCard],
+  ['requires a CVV', byCard, atCvv],
+  ['refuses a CVV with two digits', { ...byCard, cvv: '12' }, atCvv],
+  ['refuses a CVV with five digits', { ...byCard, cvv: '12345' }, atCvv],
+  ['refuses a CVV with letters', { ...byCard, cvv: '12a' }, atCvv],
+  ['accepts a CVV with four digits', { ...byCard, cvv: '1234' }, undefined],
+  ['requires no CVV if the retailer’s settings hide it', { ...byCard, isCvvShownForCheckout: false }, undefined],
+  ['requires a credit card in addition to EBT', { paymentMethod: 'EBT' }, needsCard],
   [
-    'EBT without its card',
+    'requires an EBT card for EBT',
     { paymentMethod: 'EBT', creditCard },
     { msg: 'Please choose an EBT card', selector: '#add_ebt_card' },
   ],
   [
-    'EBT that pays nothing',
+    'requires an amount for EBT',
     { ...byEbt, ebt: { fsAmount: 0 } },
     { msg: 'Please enter EBT SNAP or EBT cash amount', selector: '#ebtFSAmount, #ebtCBAmount' },
   ],
-  ['more stamps than fit', { ...byEbt, ebt: { fsAmount: 50.01 } }, { selector: '#ebtFSAmount' }],
   [
-    'stamps and cash for the same goods',
+    'refuses more food stamps than the products cost',
+    { ...byEbt, ebt: { fsAmount: 50.01 } },
+    { selector: '#ebtFSAmount' },
+  ],
+  [
+    'refuses food stamps and cash benefits for the same products',
     { ...byEbt, ebt: { fsAmount: 30, cbAmount: 30 } },
     { selector: '#ebtCBAmount' },
   ],
-  ['all by stamps', { ...byEbt, ebt: { fsAmount: 50 } }, undefined],
+  ['accepts food stamps for all products', { ...byEbt, ebt: { fsAmount: 50 } }, undefined],
   [
-    'a voucher without its number',
+    'requires the number of a voucher',
     { ...byCard, paymentMethod: 'TavPlusLight' },
     { msg: 'Please choose a Tav Plus card', selector: '#add_voucher' },
   ],
-  ['a voucher beyond the order', byVoucher(60.01), { selector: '#tavPlusAmount' }],
-  ['a voucher for all', byVoucher(60), undefined],
-  ['blanks for a credit number', { paymentMethod: 'StoreCredit', storeCredit: '  ' }, { selector: '#store_credit' }],
-  ['no PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account', selector: '#add_paypal' }],
-  ['payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
+  ['refuses a voucher amount that exceeds the order', byVoucher(60.01), { selector: '#tavPlusAmount' }],
+  ['accepts a voucher that pays the whole order', byVoucher(60), undefined],
+  [
+    'refuses a store credit number of only spaces',
+    { paymentMethod: 'StoreCredit', storeCredit: '  ' },
+    { selector: '#store_credit' },
+  ],
+  ['requires a PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account', selector: '#add_paypal' }],
+  ['requires nothing more for payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
 ])('%s', (_, details, problem, isOneTime = false) => {
   expect(findProblem(details, !isOneTime, cart)).toEqual(problem);
 });

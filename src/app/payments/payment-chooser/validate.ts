@@ -11,11 +11,16 @@ import type { ValidationResult } from '../../checkout/types';
 
 const { CREDIT_CARD, EBT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
 
-/** A stored card pays, or what the chosen method leaves over. */
+/**
+ * Whether the shopper has to choose a stored credit card, which pays the order or the rest that an EBT card or a
+ * voucher leaves.
+ */
 export const isCardNeeded = ({ paymentMethod: method }: PaymentDetails, isRememberCardsMode: boolean): boolean =>
   isRememberCardsMode && (method === CREDIT_CARD || method === EBT || isVoucher(method));
 
-/** What still keeps the shopper from paying that way; nothing when all is there. */
+/**
+ * Returns what is still missing or wrong for a payment with the chosen method, or undefined if everything is complete.
+ */
 export function findProblem(
   details: PaymentDetails,
   isRememberCardsMode: boolean,
@@ -47,7 +52,7 @@ function findWrongAmount(
   return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 
-/** The same of the chosen card alone. */
+/** Returns what is missing or wrong with the chosen credit card, or undefined if it can pay. */
 export function findCardProblem(details: PaymentDetails): ValidationResult | undefined {
   const { creditCard, cvv, isCvvShownForCheckout } = details;
   if (!creditCard) return { msg: 'Credit card is required', selector: '#add_card' };

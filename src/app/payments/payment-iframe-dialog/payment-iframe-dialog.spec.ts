@@ -12,11 +12,11 @@ import { IFrameOptions, PaymentIFrameDialogCtrl } from './payment-iframe-dialog'
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD } = PAYMENT_METHODS.IDS;
 
-/** The dialog with a page that loads when the test says so. */
+/** Opens the dialog. Its page loads when the test calls `load`. */
 function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domain = '/') {
   vi.useFakeTimers();
   const driver = { clientConfig: { text: { loyaltyFormText: 'The club’s card', registerClubText: 'Not in it?' } } };
-  // Without the texts that another test may have loaded.
+  // Without translations, because another test may have loaded them.
   const language = { ...HeLanguage, translations: {} };
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
   useDisplay(config as never);
@@ -54,7 +54,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
 
 afterEach(() => vi.useRealTimers());
 
-it('waits while the shop’s own page leads on to the provider’s, for a minute at most', async () => {
+it('hides the frame while the shop’s own page redirects to the provider, but not longer than a minute', async () => {
   const { load, isShown, lower, fixture } = open();
   await load(location.origin);
   expect(isShown()).toBe(false);
@@ -81,11 +81,11 @@ it.each([
   expect(dialog.lower).toHaveBeenCalledTimes(1);
 });
 
-it('a page that has its own way out gets none from the shop once it says that it is there', async () => {
+it('hides the dialog’s “Close” button when a page with its own cancel button reports that it has loaded', async () => {
   const { element, load, isShown } = open({ paymentMethodId: EBT, isHideCancelIconBtn: true });
   const close = () => element.querySelector('[aria-label="Close"]');
   expect(close()).not.toBeNull();
-  // Or the browser says that there is no connection.
+  // This could also be an error page of the browser, which has no cancel button.
   await load('https://bank.example');
   expect(isShown()).toBe(true);
   expect(close()).not.toBeNull();
@@ -98,7 +98,7 @@ it.each([
   { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
   { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
   { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
-])('$failure in place of the page of method $paymentMethodId', async ({ paymentMethodId, failure, closes }) => {
+])('closes $closes time(s) if method $paymentMethodId loads $failure', async ({ paymentMethodId, failure, closes }) => {
   const { load, hide, alert } = open({ paymentMethodId });
   await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);
@@ -125,8 +125,8 @@ it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
     ['Gift $&, your Gift $&'],
     [],
   ],
-  ['a gift card without texts', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
-])('what stands above the page for %s', (_what, options, settings, shown, hidden) => {
+  ['a gift card without texts in the settings', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
+])('shows the right texts above the page for %s', (_what, options, settings, shown, hidden) => {
   const { text } = open(options, settings);
   for (const part of shown) expect(text()).toContain(part);
   for (const part of hidden) expect(text()).not.toContain(part);

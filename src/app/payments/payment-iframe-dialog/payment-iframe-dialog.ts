@@ -20,14 +20,14 @@ const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 const CARD_NAME = '{Gift card name}';
 
 export interface IFrameOptions {
-  /** Holds the login token and maybe a CVV: never log it. */
+  /** URL of the page. It contains the login token and maybe a CVV, so never log it. */
   url: string;
   paymentMethodId: PaymentMethodId;
-  /** It takes a new card, else a payment. */
+  /** Whether the shopper adds a card on the page. Otherwise, they pay there. */
   isAddCard: boolean;
-  /** It has a way out of its own. */
+  /** Whether the page has its own cancel button, so that the dialog needs none once the page has loaded. */
   isHideCancelIconBtn?: boolean;
-  /** The new card is a loyalty club's, the main one's unless another is named. */
+  /** Whether the new card belongs to a loyalty club: to `club`, or else to the retailer's main club. */
   isLoyalty?: boolean;
   club?: LoyaltyClientConfig;
 }
@@ -42,7 +42,10 @@ interface Titles {
   externalCardSubtitle?: string;
 }
 
-/** Shows a page that takes card data, as soon as that is what the frame holds and not one that only leads there. */
+/**
+ * Shows a page for card data in a frame. The frame is hidden at first, because the back end's own page may only
+ * redirect to the page for card data.
+ */
 @Component({
   selector: 'qv-payment-iframe-dialog',
   imports: [QvDialog, TranslatePipe, TrustHtmlPipe],
@@ -65,12 +68,12 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private pages = 0;
 
   readonly options = input.required<IFrameOptions>();
-  /** Settles when the page is done, which closes the dialog. */
+  /** Resolves when the shopper is done with the page. The dialog closes then. */
   readonly finished = input.required<Promise<void>>();
 
   protected iFrameUrl!: SafeResourceUrl;
   protected iFrameLoaded = false;
-  /** The page says itself that it is there. Any other may be the browser's own, which tells of a failure. */
+  /** Whether the page has reported that it has loaded. Until then, the frame may show an error page of the browser. */
   protected hasCome = false;
   protected titles: Titles = {};
   protected club?: { form?: string; register?: string; url?: string };
@@ -100,14 +103,17 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     this.events.on('init_cart_iframe_redirect.finished', come, this.destroyed);
     this.destroyed.onDestroy(() => {
       this.stopWaiting();
-      // Once the frame has gone with the dialog.
+      // Waits until the frame is removed together with the dialog.
       queueMicrotask(() => this.address.leaveFrame(this.pages));
     });
   }
 
-  /** Every page that the frame loads. */
+  /**
+   * Called for every page that loads in the frame. Makes the frame visible, unless the page is one of the back end that
+   * only redirects.
+   */
   protected async checkPage(): Promise<void> {
-    // An empty frame loads too, before it gets its address.
+    // The frame also loads an empty page, before it gets its URL. That one doesn't count.
     if (this.pageOrigin() !== 'null') this.pages++;
     const domain = await this.retailer.getRetailerMainDomain();
     const origin = this.pageOrigin();
@@ -115,7 +121,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     if (!origin || (origin.startsWith('http') && !origin.startsWith(own)) || this.failure) this.show();
   }
 
-  /** Nothing for a page that isn't this shop's. */
+  /** Returns the origin of the page in the frame, or undefined if it belongs to another site. */
   private pageOrigin(): string | undefined {
     try {
       return this.frame().nativeElement.contentWindow?.location.origin;
@@ -137,7 +143,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     if (document.activeElement === frame) frame.blur();
   }
 
-  /** The back end may answer with a failure instead of the page for an EBT card. */
+  /** The error that the frame shows if the back end has sent an error instead of the page for an EBT card. */
   private get failure(): Failure | undefined {
     if (this.options().paymentMethodId !== EBT) return undefined;
     const texts = this.frame().nativeElement.contentDocument?.querySelectorAll('pre') ?? [];

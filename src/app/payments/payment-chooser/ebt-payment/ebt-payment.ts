@@ -25,7 +25,7 @@ import { chooseStored } from '../default-choice';
 import { showWeightDebitDialog } from '../../weight-debit';
 import { Missing } from '../missing';
 
-/** The shopper's EBT card, and how much of the order food stamps and cash benefits pay. */
+/** Shows the shopper's EBT card. The shopper enters how much of the order food stamps and cash benefits pay. */
 @Component({
   selector: 'ebt-payment',
   imports: [AmountField, CardNumber, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
@@ -41,15 +41,15 @@ export class EbtPayment implements OnInit {
   private readonly user = inject(User).settings;
 
   readonly details = input.required<PaymentDetails>();
-  /** Placed already: what it costs more is paid. */
+  /** The placed order, if the shopper pays for a change of it. They pay only what it costs more than before. */
   readonly order = input<Order>();
-  /** Why the shopper couldn't go on. */
+  /** Why the shopper can't continue to the next step. */
   readonly problem = input<ValidationResult>();
 
   protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
   protected readonly orderInEdit = this.orders.orderInEdit;
-  /** What the order in edit is still to take from the card, or gives back. */
+  /** How much more the order being edited takes from the EBT card. Negative amounts are refunds. */
   protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
   protected readonly useEbtBalance = {
     useSnap: this.remainingEbtPayment.snap < -1,
@@ -67,7 +67,8 @@ export class EbtPayment implements OnInit {
   }
 
   ngOnInit(): void {
-    // The amounts outlive a look at another way to pay, and would be charged without a tick.
+    // The amounts are kept if the shopper opens another payment method and returns. Without the ticks, they would be
+    // charged unnoticed.
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
     this.reckon();
@@ -82,7 +83,10 @@ export class EbtPayment implements OnInit {
     this.reckon();
   }
 
-  /** The card pays its share of what the change adds, or none of it. What stamps pay isn't paid by cash as well. */
+  /**
+   * Sets the amounts after a tick: food stamps and cash benefits each pay their whole share of the additional price, or
+   * nothing. What food stamps pay isn't paid again by cash benefits.
+   */
   protected useBalance(): void {
     const { useSnap, useCash } = this.useEbtBalance;
     const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
@@ -109,7 +113,10 @@ export class EbtPayment implements OnInit {
     chooseStored(this.details(), this.user);
   }
 
-  /** The amounts stay as typed when the cart changes; what they may be follows it. */
+  /**
+   * Calculates the limits, the problems and the remaining amount, after the cart or an entry has changed. The entered
+   * amounts stay as typed.
+   */
   private reckon(): void {
     const { cart, ebt } = this;
     const order = this.order();
@@ -119,7 +126,8 @@ export class EbtPayment implements OnInit {
     const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
     const before = order?.initialCheckoutCharge ?? 0;
     const remaining = roundCurrency(total - before - amountWithTax - taxSaved);
-    // More than the order costs is said beside its field. The change of one may give something back.
+    // For a new order, a negative amount isn't shown, because a message beside the field says that the entry is too
+    // high. For a change of an order, it is a refund.
     this.remaining = order ? remaining : Math.max(remaining, 0);
   }
 }

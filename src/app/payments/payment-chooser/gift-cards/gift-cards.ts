@@ -13,7 +13,7 @@ import type { AddressDetails } from '../../../checkout/types';
 import { PaymentMethodPipe } from '../../payment-method';
 import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetails } from '../../types';
 
-/** The gift cards that pay a part of the order beside the main method. */
+/** Lists the gift cards that pay a part of the order, and lets the shopper add and remove them. */
 @Component({
   selector: 'gift-cards',
   imports: [CardNumber, FILTERS, IconButton, PaymentMethodPipe, QvIcon],
@@ -64,7 +64,7 @@ export class GiftCardsSection {
 
   readonly details = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
-  /** The kinds that can be added; none where the main method takes no other beside it. */
+  /** The kinds of gift cards that can be added. Empty if the main payment method can't be combined with gift cards. */
   readonly methods = input.required<CheckoutPaymentMethod[]>();
 
   private readonly texts = tryParseJson<

@@ -21,7 +21,7 @@ import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
 import { Missing } from '../missing';
 
-/** The shopper's stored credit cards, of which one pays. */
+/** Lists the shopper's stored credit cards. The shopper chooses one to pay with, or adds a new one. */
 @Component({
   selector: 'payment-cards',
   imports: [CardNumber, CvvPicture, FILTERS, FieldHelp, FormsModule, Missing, QvIcon, TypedAs],
@@ -37,12 +37,12 @@ export class PaymentCards {
   protected readonly user = inject(User).settings;
 
   readonly details = input.required<PaymentDetails>();
-  /** Where the order goes: a new card may take it as the address for its bills. */
+  /** The delivery address. The shopper may use it as the billing address of a new card. */
   readonly addressDetails = input<AddressDetails>();
   readonly heading = input.required<string>();
-  /** The retailer's own words for the last row. */
+  /** The retailer's own text for the button that adds a card. */
   readonly addText = input<string>();
-  /** Why the shopper couldn't go on. */
+  /** Why the shopper can't continue to the next step. */
   readonly problem = input<ValidationResult>();
 
   protected isAdding = false;
@@ -78,10 +78,13 @@ export class PaymentCards {
     this.isCvvLeft = false;
   }
 
-  /** Only the card's own page has seen the code of a new one, and the order needs it: it is the next thing to type. */
+  /**
+   * Moves the focus to the CVV field after a card was added. The order needs the CVV, but the shopper has entered it
+   * only on the card's page, which doesn't pass it on.
+   */
   private askCvv(): void {
     this.isCvvLeft = false;
-    // Once the card is drawn, unless the shopper types elsewhere meanwhile.
+    // Waits until the new card is visible. Leaves the focus where it is if the shopper is typing in another field.
     setTimeout(() => {
       if (!document.activeElement?.matches('input, textarea, select')) document.getElementById('cvv')?.focus();
     });
@@ -95,12 +98,13 @@ export class PaymentCards {
       const clubCard = () => this.session.getUserLoginData()?.loyaltyClubCardId;
       const before = clubCard();
       const { creditCard } = this.details();
-      // A card of the club's would load the app anew, and what has been given for the order would be lost.
+      // A new card of the loyalty club would reload the page, and what the shopper has entered for the order would be
+      // lost.
       await this.session.withoutReload(add);
       if (clubCard() !== before) quietly(this.cart.forceUpdate());
       if (this.details().creditCard?.id !== creditCard?.id) this.askCvv();
     } catch (reason) {
-      // The shopper thought better of it.
+      // If there is no reason, the shopper has cancelled.
       if (reason) throw reason;
     } finally {
       this.isAdding = false;

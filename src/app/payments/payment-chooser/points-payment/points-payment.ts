@@ -17,7 +17,7 @@ import type { PaymentDetails } from '../../types';
 const ANIMATION_MS = 5000;
 type Page = 'beforeRedemption' | 'afterRedemption';
 
-/** Offers to pay with the points of the shopper's club, and tells what this order earns. */
+/** Lets the shopper pay with the points of their loyalty club, and shows how many points this order earns. */
 @Component({
   selector: 'points-payment',
   imports: [CurrencyPipe, LoadFailed, TranslatePipe],
@@ -31,7 +31,7 @@ export class PointsPayment {
   protected readonly redemption = inject(PointsRedemption);
   private readonly user = inject(User);
   readonly details = input.required<PaymentDetails>();
-  /** Asks for the balance again. */
+  /** Emitted when the shopper wants to load the balance of points again. */
   readonly retry = output();
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -58,12 +58,15 @@ export class PointsPayment {
     return costOf(this.cart.total);
   }
 
-  /** What the points can pay, or do. */
+  /** The amount that the points can pay, or that they pay if the shopper has redeemed them. */
   protected get usable(): number {
     return usableCashback(this.details(), this.bill);
   }
 
-  /** Gift cards lower what points may pay, down to nothing. */
+  /**
+   * Whether to show the button that redeems points. It also shows if nothing is left to pay. A tap then opens an alert
+   * that says so.
+   */
   protected get canRedeem(): boolean {
     return !leftToPay(this.details(), this.bill) || !!this.usable;
   }
@@ -76,7 +79,10 @@ export class PointsPayment {
     return this.inOwnLanguage(this.club.loyaltyPages?.purchaseSummary)?.cashbackLabel || translate('Points');
   }
 
-  /** The club's own text, else the app's. */
+  /**
+   * Returns the club's own text, or else the translation of `fallback`. In both, `value` takes the place of the
+   * placeholder `replaced`.
+   */
   protected text(page: Page, name: string, fallback: string, replaced = '', value: string | number = ''): string {
     return (this.own(page)?.[name] || translate(fallback)).replaceAll(replaced, () => String(value));
   }
@@ -106,14 +112,17 @@ export class PointsPayment {
     if (await this.follow(this.redemption.takeBack(details.userCashbackLoyalty!))) details.showAnimation = false;
   }
 
-  /** What is set aside has to pay for this order, whether the answer came or not. Answers whether it did. */
+  /**
+   * Waits for a request that redeems points or takes them back, and returns whether it has succeeded. Then copies the
+   * redeemed amount from the shopper's account, because it may have changed even if the response got lost.
+   */
   private async follow(change: Promise<void>): Promise<boolean> {
     const isDone = await succeeds(change);
-    // The button that undoes it takes the place of this one.
+    // The button for the opposite appears in the same place, so the second tap of a double tap would undo the first.
     stopSecondTap();
     const details = this.details();
     const { userCashbackLoyalty: membership } = details;
-    // The shopper's record may have been read anew since.
+    // The shopper's account may have been loaded again meanwhile, so `membership` may be out of date.
     const known = this.user.settings.loyaltyClubs?.find(({ id }) => id === membership?.id);
     if (known) {
       membership!.redeemedPointsAmount = known.redeemedPointsAmount;
@@ -126,7 +135,7 @@ export class PointsPayment {
     return this.inOwnLanguage(this.club.loyaltyPages?.paymentDetailsPage?.[page]);
   }
 
-  /** Else in the retailer's. */
+  /** Returns the text in the shopper's language, or else in the retailer's language. */
   private inOwnLanguage<T>(texts: Partial<Record<Culture, T>> | undefined): T | undefined {
     const { language, retailerCulture } = this.config;
     return texts?.[language.culture] ?? texts?.[retailerCulture as Culture];

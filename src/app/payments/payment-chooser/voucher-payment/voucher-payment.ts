@@ -20,7 +20,7 @@ import type { ValidationResult } from '../../../checkout/types';
 import { Missing } from '../missing';
 import { voucherFault, voucherLimit } from '../../voucher';
 
-/** A voucher that pays the order, or a part of it. */
+/** Lets the shopper add a voucher that pays the order, or a part of it. */
 @Component({
   selector: 'voucher-payment',
   imports: [AmountField, CardNumber, FILTERS, Missing, QvIcon],
@@ -80,7 +80,7 @@ export class VoucherPayment {
   private readonly phone = inject(Config).retailer?.contactPhone;
 
   readonly details = input.required<PaymentDetails>();
-  /** Why the shopper couldn't go on. */
+  /** Why the shopper can't continue to the next step, for example because the voucher is missing. */
   readonly missing = input<ValidationResult>();
 
   protected get problem(): string | undefined {
@@ -105,7 +105,7 @@ export class VoucherPayment {
     const fault = voucherFault(voucher);
     if (fault) {
       const { text, title, buttonText: ok } = fault;
-      // Isolated, the number keeps its order within Hebrew.
+      // The control characters isolate the phone number, so that its parts keep their order within Hebrew text.
       const help = this.phone && `${translate('Customer service', ':')} \u2068${this.phone}\u2069`;
       const isPressed = await this.design.ask({ title, ok, content: help ? [text, help] : text });
       return isPressed && ok === 'TRY AGAIN' ? this.askForVoucher(voucher.typed) : undefined;
