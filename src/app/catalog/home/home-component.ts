@@ -12,7 +12,7 @@ export const componentsRequest = (from = 0) => ({
 
 /** A component that the retailer has put on the home screen, as the back end sends it. */
 export interface HomePageComponent {
-  /** Undefined for the strip that the app adds by itself (see `suggestions`). */
+  /** Undefined for the strip that the app adds by itself. */
   id?: number;
   /** One of `QV_HOME_PAGE_COMPONENT_TYPES`. */
   typeId: number;

@@ -55,9 +55,7 @@ export class HomeItems {
     await Promise.all(components.map(component => this.ask(component)));
   }
 
-  /**
-   * Requests the strip's first items before it is drawn, because a phone takes a while to draw it. `open` returns them.
-   */
+  /** Requests a strip's first items before the strip is drawn, because a phone takes a while to draw it. */
   ask(component: HomePageComponent): Promise<unknown> | undefined {
     if (!isCarouselComponent(component) || this.asked.has(component)) return undefined;
     const pages = this.pagesOf(component);
@@ -87,9 +85,7 @@ export class HomeItems {
     return settled;
   }
 
-  /**
-   * Returns the pages of a strip, including items that `ask` has requested. `filters` only have an effect on specials.
-   */
+  /** Returns the pages of a strip, including items requested in advance. `filters` only have an effect on specials. */
   open(component: HomePageComponent, filters?: SearchFilters): HomeItemPages {
     const pages = this.asked.get(component);
     this.asked.delete(component);
