@@ -50,17 +50,17 @@ it('retries after a failed request, but only after a minute', async () => {
 });
 
 it.each([
-  { has: 'its first tag', relations: [relation(3), relation(7)], expected: 3 },
+  { has: 'two tags', relations: [relation(3), relation(7)], expected: 3 },
   { has: 'a preferred tag', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
   { has: 'no icon for lists', relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
-  { has: 'a landing page', relations: [relation(3, { typeId: 2 })], expected: undefined },
+  { has: 'only a landing page’s tag', relations: [relation(3, { typeId: 2 })], expected: undefined },
   {
-    has: 'a tag that the retailer took off',
+    has: 'only excluded or inactive tags',
     relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
     expected: undefined,
   },
-  { has: 'its icon late', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
-])('for a product with $has, a tile shows the tag $expected', async ({ relations, preferred, expected }) => {
+  { has: 'its only icon last', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
+])('for a product with $has, its tile shows the tag $expected', async ({ relations, preferred, expected }) => {
   const { tags } = setUp();
   const one = product(1, {}, { productTagsData: relations });
   expect(tags.productMainTag(one, preferred)).toBeUndefined();

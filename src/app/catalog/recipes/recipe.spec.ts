@@ -53,7 +53,7 @@ describe('an ingredient', () => {
     { quantity: 0.33, text: '1/3 cup milk' },
     { quantity: 3, unitOfMeasureId: 8, text: '3 milk' },
     { unitOfMeasureId: 8, text: 'milk' },
-  ])('with the quantity $quantity is written as "$text"', ({ text, ...amount }) => {
+  ])('with the quantity $quantity is written as $text', ({ text, ...amount }) => {
     createCart();
     const ingredient = { name: 'milk', unitOfMeasureNames: { 2: 'cup' }, ...amount };
     TestBed.inject(QvRecipeService).fixIngredientQuantity(ingredient);

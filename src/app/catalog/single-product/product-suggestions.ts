@@ -35,7 +35,7 @@ import { ProductList } from '../lists/product-list/product-list';
       margin-block-end: var(--s2);
     }
 
-    /* One low row, so that the replacements are seen at once. */
+    /* The missing product gets only a low row, so that its replacements are visible at once. */
     .missing {
       --tile-height: 5.5rem;
       margin-block-end: var(--s4);

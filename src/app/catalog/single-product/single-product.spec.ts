@@ -5,10 +5,10 @@ import { pricingMethods } from './pricing';
 import { detailSections } from './product-details/sections';
 
 it.each<[string, Product['branch'], number[]]>([
-  ['singly', { regularPrice: 5 }, [1]],
-  ['by the case, too', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
-  ['only by the case where that costs the same', { regularPrice: 5, case: { price: 5 } }, [3]],
-  ['by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
+  ['as a single item', { regularPrice: 5 }, [1]],
+  ['as a single item or by the case', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
+  ['only by the case if a case costs the same', { regularPrice: 5, case: { price: 5 } }, [3]],
+  ['as a single item or by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
 ])('a product can be bought %s', (_how, branch, methods) => {
   expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
 });

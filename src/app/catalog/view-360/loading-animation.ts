@@ -46,7 +46,7 @@ const PIECES: Record<string, number> = {
       pointer-events: none;
     }
 
-    /* Balls, lines or squares, as the name says, of which three stand in a row. They shrink one after the other. */
+    /* Balls, lines or squares, depending on the animation's name. They shrink one after another. */
     div {
       display: flex;
       flex-wrap: wrap;

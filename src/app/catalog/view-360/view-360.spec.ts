@@ -5,10 +5,10 @@ import { VIEWER_SETTINGS } from './settings';
 import { Turning, flicked, glided } from './turning';
 
 it.each([
-  ['the shop’s own', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
-  ['rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
+  ['backwards', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
+  ['with several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
   [
-    'digits',
+    'with leading zeros',
     { columns: 2, rows: 1, imagesNumbering: 99, imagesNumberingUpDown: 7, imagesPattern: '%RRR%-%CC%' },
     ['007-99', '007-100'],
   ],

@@ -67,7 +67,7 @@ it.each<[Language, string, string[]]>([
   [RuLanguage, 'унция', ['1 унция', '12 унций']],
   [ArLanguage, 'وحدة', ['1 وحدة', '12 وحدة']],
   [ArLanguage, 'وحدات', ['1 وحدة', '12 وحدة']],
-])('uses the singular and the plural of "$1" in $name', async (language, unit, texts) => {
+])('uses the singular and the plural of $1 in $name', async (language, unit, texts) => {
   await loadTexts(language);
   use('lb', language);
   expect([1, 12].map(count => qvUnits(count, unit))).toEqual(texts);
@@ -85,11 +85,11 @@ it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<Ret
   ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
   ['per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
   ['per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
-  ['not for a single item', [6, 1, 'unit'], ''],
+  ['only for several items', [6, 1, 'unit'], ''],
   ['per 100 meters', [6, 30, 'm'], '$20.00 per 100 m'],
   ['per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
-  ['not for unknown units', [6, 30, 'boxes'], ''],
-  ['not for free products', [0, 30, 'g'], ''],
+  ['only for known units', [6, 30, 'boxes'], ''],
+  ['only for products with a price', [0, 30, 'g'], ''],
 ])('shows unit prices %s', (_, price, text, language, retailer) => {
   use('kg', language, retailer);
   expect(qvUnitsPrice(...price)).toBe(text);

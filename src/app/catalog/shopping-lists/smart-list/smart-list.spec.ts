@@ -4,10 +4,10 @@ import { createCart, product } from '../../../../testing/cart';
 import { SmartListCtrl } from './smart-list';
 
 it.each([
-  ['a weight becomes pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
-  ['at least one', { weight: 0.25 }, 0.1, 1, 'Unit'],
-  ['a weight stays where the shop only weighs', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
-  ['a weight stays where a piece has none', {}, 1.504, 1.5, undefined],
+  ['converts the suggested weight to pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
+  ['suggests at least one piece', { weight: 0.25 }, 0.1, 1, 'Unit'],
+  ['keeps the weight if lists count by weight', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
+  ['keeps the weight if the weight of a piece is unknown', {}, 1.504, 1.5, undefined],
 ])('%s', (_, sold, quantity, shown, soldBy) => {
   TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({ providers: [{ provide: StateService, useValue: {} }] });

@@ -15,8 +15,8 @@ const special = (id: number, promotionTag: string): Special => ({
 });
 
 it.each([
-  ['2 for 10', QvPromotion, '2 for 10'],
-  ['a seal', QvSaleIcon, 'Buy 2'],
+  ['new design', QvPromotion, '2 for 10'],
+  ['old design', QvSaleIcon, 'Buy 2'],
 ])('shows a product’s special for single units, but not for its case: %s', async (_name, badge, text) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   // The badge contains a part that is loaded later, so it has to be compiled first.

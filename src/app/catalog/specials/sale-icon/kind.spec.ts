@@ -11,10 +11,10 @@ const special = (id: number, type: number, more: Partial<Special> = {}): Special
 const kilo = { id: 1, isWeighable: true, weight: 0.2, unitOfMeasure: { names: { 2: 'Kg' } } };
 
 it.each<[string, Special[], boolean, number | undefined]>([
-  ['a club special before a general one', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
-  ['the lowest type', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
+  ['a special of a club before a general one', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
+  ['the special with the lowest type', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
   ['no coupon', [special(1, 1, { isCoupon: true })], false, undefined],
-  ['a coupon where they are shown', [special(1, 1, { isCoupon: true })], true, 1],
+  ['a coupon if the retailer shows coupons among specials', [special(1, 1, { isCoupon: true })], true, 1],
 ])('chooses %s', (_title, specials, withCoupons, id) => {
   expect(chooseSpecial(specials, withCoupons)?.id).toBe(id);
 });
@@ -38,9 +38,9 @@ it.each<[object, object | undefined, string, string?]>([
 });
 
 it.each([
-  ['nothing where the cart has nothing of it', undefined, undefined],
-  ['that little is missing', {}, 'special_reminder_bubble_title'],
-  ['nothing once the offer is the shopper’s', { awarded: true }, undefined],
+  ['nothing if the cart has no progress towards the special', undefined, undefined],
+  ['that the shopper is close to the offer', {}, 'special_reminder_bubble_title'],
+  ['nothing if the shopper has already earned the offer', { awarded: true }, undefined],
   ['that a benefit can be chosen', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
 ])('the reminder on a badge says %s', (_title, reminder, text) => {
   expect(reminderText({ id: 1, hasOneProduct: true }, reminder)).toBe(text);

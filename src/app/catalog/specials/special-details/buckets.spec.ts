@@ -15,10 +15,10 @@ it('doesn’t add up pieces and weights', () => {
 });
 
 it.each([
-  ['an empty cart', [], 0, [undefined, undefined]],
-  ['a part of the first', [line(1, 1)], 0, [2, undefined]],
-  ['all of the first', [line(1, 3)], 1, [undefined, undefined]],
-  ['all of both', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
+  ['nothing', [], 0, [undefined, undefined]],
+  ['a part of the first bucket', [line(1, 1)], 0, [2, undefined]],
+  ['all of the first bucket', [line(1, 3)], 1, [undefined, undefined]],
+  ['all of both buckets', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
 ])('with %s in the cart, opens the first bucket that isn’t full', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
   expect(fillBuckets(offer, lines, 0).current).toBe(current);
