@@ -168,7 +168,7 @@ async function reprice(browser: Browser, count: number): Promise<void> {
 bundle();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
-// Warms up the server with a first request, as a real shop's server is never cold.
+// Warms up the demo server with a request, because the server of a real shop has always answered others before.
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
 for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) {

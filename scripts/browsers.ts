@@ -80,7 +80,8 @@ for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   const styles = file.endsWith('.scss')
     ? [text]
     : (text.match(/(?<=styles: )(`[^`]*`|'[^']*')|<style>[^]*?<\/style>/g) ?? []);
-  // Finds selectors that begin with a colon. In a declaration, a space follows the colon.
+  // Finds pseudo-classes and pseudo-elements, such as ":has". The colon of a declaration doesn't match, because a space
+  // follows it.
   const selectors = new Set(styles.flatMap(style => style.match(/::?[a-z][a-z-]*/g) ?? []));
   selectors.delete(TRANSLATED);
   for (const selector of selectors) report(file, selector, compat.css.selectors[selector.replace(/^:+/, '')]?.__compat);

@@ -1,4 +1,4 @@
-// Builds the shop for the sample retailer and serves it with the stand-in back end.
+// Builds the shop, and serves it for both sample retailers with the demo back end.
 import { execFileSync } from 'node:child_process';
 import { bundle } from './bundle.mjs';
 

@@ -70,7 +70,7 @@ export async function chooseHome(device: Device): Promise<void> {
   device.isBorrowed = false;
 }
 
-/** Waits until the area dialog is closed. It stays open while the choice of the area waits for the cart. */
+/** Waits until the area dialog is closed. It may stay open for a while, because the app saves the cart first. */
 async function isTaken({ dialog }: Device): Promise<void> {
   await dialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
 }

@@ -7,7 +7,7 @@ export const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
 /** The products of a cart or of an order, with their quantities. */
 export type Amounts = [name: string, amount: number][];
 
-/** Makes a page believe that it became visible or hidden, because headless browsers never notify it of that. */
+/** Tells a page that it became visible or hidden. Headless browsers never do that by themselves. */
 export async function show(page: Page, isSeen: boolean): Promise<void> {
   const tell = (isSeen: boolean) => {
     Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
@@ -32,11 +32,14 @@ export class Device {
   isAway = false;
   /** Whether the neighbour has chosen the area that is stored on the device. */
   isBorrowed = false;
-  /** The number of steps of the walk after which the device is online again. */
+  /** The network comes back when the walk has taken so many steps. */
   onlineAt = 0;
   /** When the shopper last switched to another branch, area or delivery mode, or back. */
   movedAt = 0;
-  /** Names of the products that were in the cart or in orders before a cart from the store was scanned. */
+  /**
+   * Names of products that were in the household's carts or orders before a cart from the store was scanned. The order
+   * of that cart must not contain them.
+   */
   own: string[] = [];
   /** The names of the next acts, as `hand.ts` and `detours.ts` list them. */
   plan: string[] = [];

@@ -11,9 +11,7 @@ interface Tools {
   random: () => number;
   tell: (step: string, device: Device) => void;
   fault: (text: string) => void;
-  /**
-   * Whether the network loses no requests. Then the device has to confirm every order that was placed or edited on it.
-   */
+  /** Whether the network is reliable. If so, the device must confirm every order that was placed or edited on it. */
   isReliable: boolean;
   /** Opens the app on a device. */
   open: (device: Device) => Promise<void>;
@@ -337,7 +335,7 @@ export class Hand {
     await device.press(device.page.getByRole('button', { name: button }));
   }
 
-  /** Takes the next step towards placing or updating an order, whatever screen is open. */
+  /** Takes one step towards placing or updating an order, whatever screen is open. */
   private async goOn(device: Device): Promise<unknown> {
     const { page, path } = device;
     const update = page.getByRole('button', { name: /^update order/i });
@@ -395,7 +393,10 @@ export class Hand {
     await logIn(device);
   }
 
-  /** Changes the cart, and records that the change may not have been sent before the next event. */
+  /**
+   * Changes the cart. Records that the change may not have been sent, because something else happens right afterwards
+   * (`next` describes it).
+   */
   private async hurry(device: Device, next: string): Promise<void> {
     await this.acts[this.pick(['add', 'more', 'more', 'less'])](device);
     await sleep(this.tools.random() * 500);
@@ -429,7 +430,7 @@ export class Hand {
     await this.takeBack(device);
   }
 
-  /** Logs the neighbour out, so that the household doesn't use the neighbour's cart. */
+  /** Logs the neighbour out, because the household must not shop with the neighbour's login. */
   private async takeBack(device: Device): Promise<void> {
     if (!(await takeBack(device, NEIGHBOUR))) this.tools.fault(`the neighbour can't log out on the ${device.name}`);
   }
@@ -450,7 +451,7 @@ export class Hand {
     this.ahead.set(context, ahead);
     if (late) await context.clock.fastForward(late);
     if (page.isClosed()) {
-      // The web shop can't be opened without a network.
+      // The web shop can't be opened without a network, so this ends the outage first.
       const offline = this.household.devices.find(each => each.context === context && each.isOffline);
       if (offline) await this.findNetwork(offline);
       await this.tools.open(device);

@@ -28,7 +28,7 @@ export interface Press {
 export class Household {
   readonly presses: Press[] = [];
   readonly devices: Device[] = [];
-  /** Ids of the carts that were ordered with each approved payment, by the token of the payment. */
+  /** For each approved payment, by its token: the ids of the carts that were sent to the checkout with it. */
   readonly payments = new Map<string, Set<number>>();
   readonly held: Held;
   readonly wants = new Wants(() => this.now);
@@ -129,7 +129,7 @@ export class Household {
     return this.held.inCarts(name) + this.held.ordered(name) > 0;
   }
 
-  /** Records that some or all of these products may be removed from the cart by an action on the device. */
+  /** Records that an action on the device may have removed some or all of these products. */
   giveUp(device: Device, names = this.wants.names): void {
     for (const name of names) this.wants.change(name, { by: -Infinity, device, mayFail: true });
   }
@@ -141,8 +141,8 @@ export class Household {
   }
 
   /**
-   * Looks for orders that have changed since the last call. Each change must be caused by a tap, and the order must be
-   * the one that was shown beside the button.
+   * Looks for orders that were placed, changed or cancelled since the last call. Reports a fault if no tap has caused
+   * that, or if the order differs from what was shown beside the tapped button.
    */
   look(): void {
     for (const order of this.orders) {

@@ -31,7 +31,7 @@ const SCREENS = {
   tablet: { width: 820, height: 1800 },
 };
 const REST_AFTER = 15;
-/** Requests that show how carts and orders have changed. Only these are written into the notes. */
+/** Matches requests about carts, orders and payments. Only these are written into the notes. */
 const TOLD = /carts|orders|_checkout|isDuplicateOrder|_cancelTokenPayment/;
 
 /** A simulated household with its own shop, back end and browser, so that a crash ends no other walk. */
@@ -116,7 +116,7 @@ export class Walk {
 
   private look(): void {
     this.household.look();
-    // Requests that the back end doesn't know.
+    // The back end collects requests that it doesn't know. Each of them is a fault.
     for (const problem of this.demo.problems.splice(0)) this.fault(problem);
   }
 
@@ -132,7 +132,7 @@ export class Walk {
       const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
       const acts = [device, other].map(each => each && hand.act(each));
       if (random() < 0.3) acts.push(hand.look(this.tablet));
-      // An act fails if its page is being left. Ignore that.
+      // Ignores acts that fail because their page is being left.
       await Promise.all(acts.map(act => act?.catch(nothing)));
       if (random() < 0.25) await sleep(random() * 600);
       else await device.calm();
@@ -171,7 +171,8 @@ export class Walk {
     const { household } = this;
     const { devices, held } = household;
     household.check();
-    // While an order is being edited, it has a cart of its own, which the other devices needn't show.
+    // Compares the carts that the devices show, unless an order is being edited. The edit has a cart of its own, and
+    // other devices needn't show that.
     const isEdited = held.carts.some(({ editOrderId }) => editOrderId);
     const shown = isEdited
       ? []
@@ -222,7 +223,7 @@ export class Walk {
     }
   }
 
-  /** Creates the cart that the household has at the start, and one for the neighbour. */
+  /** Creates the cart with which the household starts, and one for the neighbour. */
   private async fillCart(): Promise<void> {
     const { demo, household, random } = this;
     const amounts = [1, 2, 3, 5].map((amount): Amounts[number] => [household.choose(random), amount]);

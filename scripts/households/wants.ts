@@ -95,7 +95,8 @@ export function amountAfter(changes: Change[]): Range {
     const before = sorted.slice(0, at);
     const unseen = before.findIndex(other => other.device !== device && sentAt - other.sentAt < AT_ONCE);
     const seen = amounts.slice(unseen < 0 ? -1 : unseen);
-    // A device that sends a change late didn't know what other devices did in the meantime. Their changes may win.
+    // A device that sends a change late didn't know what other devices had done in the meantime, so the change may have
+    // no effect.
     const knownUntil = sentAt > change.at ? change.at - AT_ONCE : sentAt;
     const isOvertaken = before.some(other => other.device !== device && other.sentAt > knownUntil);
     const mayFail = change.mayFail || isOvertaken;
