@@ -11,7 +11,7 @@ for (const [path, request, heading] of [
     await page.goto(path);
     const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
     await expect(retry).toBeVisible();
-    // Other parts of the app request the same data. "Retry" would share the failure of such a request.
+    // Waits until other requests for the same data have failed, too. "Retry" would share one that is still in progress.
     await page.waitForLoadState('networkidle');
     demo.fail(request, 200);
     await retry.click();
@@ -20,7 +20,7 @@ for (const [path, request, heading] of [
   });
 }
 
-test('after an outage, “Retry” in the dialog of a linked special loads its products', async ({ page, demo }) => {
+test('after an outage, “Retry” in a special’s dialog loads its products', async ({ page, demo }) => {
   const { id } = demo.state.specials[0].special;
   demo.fail(`/specials/${id}`, 500);
   await page.goto(`/?special=${id}`);
@@ -39,7 +39,7 @@ for (const [screen, path] of [
   ['/loyalty-club', '/users/501'],
   ['/special-discount', '/users/501'],
 ]) {
-  test(`after an outage, ${screen} offers “Retry” in the screen itself, and opens no alert`, async ({ page, demo }) => {
+  test(`after an outage, ${screen} shows “Retry” on the screen, and no alert`, async ({ page, demo }) => {
     await logIn(page, demo);
     demo.fail(path, 500);
     await page.goto(screen);
@@ -73,7 +73,7 @@ test('no alert appears if requests in the background fail', async ({ page, demo 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('code that fails to load is requested again: that of a screen, of the side menu and of background work', async ({
+test('code that fails to load is requested again, for a screen, the side menu and background work', async ({
   page,
   inApp,
 }) => {

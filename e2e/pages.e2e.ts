@@ -13,7 +13,7 @@ test('the list of branches hides disabled ones, and opens a branch with a link t
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
-test('a screen keeps its heading if the branch list, which was open before, loads late', async ({ page }) => {
+test('a branch list that loads late doesn’t change the heading of the next screen', async ({ page }) => {
   await page.route(/\/retailers\/1\?/, async route => {
     await page.waitForURL(/\/about$/);
     await route.continue();

@@ -44,14 +44,14 @@ test('the default card is selected and needs its CVV, and another selected card 
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('tapping a later step’s number opens the first step that is still incomplete', async ({ page, demo }) => {
+test('tapping the number of a later step opens the first incomplete step before it', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await toPayment(page, demo);
   const steps = page.locator('checkout-view-indicator button');
   await steps.nth(1).click();
   await expect(page).toHaveURL(/times$/);
   await steps.nth(3).click();
-  // The card's CVV is still missing.
+  // The payment step opens, because the card's CVV is missing.
   await expect(page).toHaveURL(/payment$/);
   await type(page.getByLabel('CVV', { exact: true }), '123');
 
@@ -76,7 +76,7 @@ test('a shopper without a stored card can add one, or choose “Call me”', asy
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
   await expect(page.getByRole('radio', card('7788'))).toBeChecked();
-  // The shopper has typed the CVV on the provider's page only, so the shop asks for it, too.
+  // The shop doesn't know the CVV that was typed on the provider's page, so it asks for it.
   await expect(page.getByLabel('CVV', { exact: true })).toBeFocused();
 
   await page.getByRole('radio', { name: 'Call me' }).click();
@@ -183,7 +183,7 @@ test('gift cards can’t pay more than is left to pay, and can be removed', asyn
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   const amount = dialog.getByLabel('Amount to pay');
   await expect(amount).toHaveValue('150');
-  // Another Enter redeems the card. It doesn't press "Reset".
+  // If the shopper presses Enter again, that redeems the card, and doesn't reset it.
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeFocused();
   await type(amount, '120');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
@@ -243,7 +243,7 @@ test.describe('if the points of a loyalty club can pay for orders', () => {
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-    // If the error message is late, the focus stays in the field in which the shopper is typing by then.
+    // The error message arrives late. It mustn't take the focus from the field in which the shopper is typing by then.
     demo.delay('/promotions/_query', 1000);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     const cvv = page.getByLabel('CVV', { exact: true });

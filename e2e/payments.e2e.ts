@@ -70,7 +70,7 @@ test('if the network fails while a card is added, “Retry” in the account fin
   await expect(retry).toBeHidden();
 });
 
-test('one tap on “Back” leaves the payment step, even if the bank’s page in the card dialog was loaded several times', async ({
+test('one tap on “Back” leaves the payment step, even if the bank’s page in the card dialog has reloaded several times', async ({
   page,
   demo,
 }) => {
@@ -90,7 +90,7 @@ test('one tap on “Back” leaves the payment step, even if the bank’s page i
   await expect(page).toHaveURL(/times$/);
 });
 
-test('the card dialog can be closed if the bank doesn’t respond', async ({ page, demo }) => {
+test('the card dialog can be closed if the bank doesn’t respond, and ignores other pages', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);
   const add = page.getByRole('button', { name: 'Add card' });
@@ -164,7 +164,7 @@ test.describe('if the shop doesn’t store cards', () => {
     await expect.poll(() => provider.isClosed()).toBe(true);
   });
 
-  test('the phone app opens the provider’s page in its own browser, and closes it later', async ({ page, demo }) => {
+  test('the phone app’s own browser shows the provider’s page, and closes after the order', async ({ page, demo }) => {
     await inShell(page);
     await withBrowser(page);
     await toPayment(page, demo);

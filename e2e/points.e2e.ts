@@ -48,7 +48,7 @@ test('points are redeemed only once, even if responses get lost, and can be take
   expect(redeemed()).toBeUndefined();
   expect(sent).toBe(1);
 
-  // Another device has already redeemed the points, so this one mustn't do it again. It shows "Take them back" at once.
+  // Another device has redeemed the points meanwhile. This one notices that, and doesn't redeem them again.
   maya.loyaltyClubs![0].redeemedPointsAmount = 340;
   await redeem.press('Enter');
   await expect(takeBack).toBeFocused();

@@ -10,8 +10,8 @@ const policy = [...readFileSync('README.md', 'utf8').matchAll(/set \$policy "(?:
   .replace(/ https:\/\/\w+\.example/g, '')
   .replaceAll('https:', 'http:');
 
-// The test itself serves the page, so the browser doesn't count it as local. It needs this permission to access local
-// hosts.
+// The browser doesn't count the page as local, because the test itself serves it. Without this permission, the page
+// can't access local hosts.
 test.use({ retailer: { homePageVideos: [homeVideo] }, permissions: ['local-network-access'] });
 
 test('the README’s Content-Security-Policy lets videos play and cards be added', async ({ page, demo, inApp }) => {

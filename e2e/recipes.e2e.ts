@@ -18,7 +18,7 @@ test('a recipe’s products can be added to the cart, and “Back” opens the h
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link with the parameter “showProductsOnly” opens a recipe’s products without its tabs', async ({ page }) => {
+test('a link with “showProductsOnly” opens a recipe’s products without the other tabs', async ({ page }) => {
   await page.goto('/');
   await follow(page, '/recipes/301?showProductsOnly=1');
   const dialog = page.getByRole('dialog');

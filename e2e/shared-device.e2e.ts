@@ -104,7 +104,7 @@ test('the login dialog closes when the shopper logs in in another tab', async ({
   await expect(page).toHaveURL(/\/cart/);
 });
 
-test('joining a club in another tab also changes the cart in this one', async ({ context, page, demo, inApp }) => {
+test('the cart notices that the shopper has joined a club in another tab', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   await shopWithRice(page, demo);
   await page.goto('/cart');

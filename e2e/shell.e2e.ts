@@ -7,7 +7,7 @@ const field = (page: Page) => page.getByRole('search').locator('input');
 test.describe('with plain search suggestions', () => {
   test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  test('a suggestion limits the search to specials, and an empty search returns', async ({ page }) => {
+  test('a search can be limited to specials, and emptying it returns to the previous screen', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
     await expect(page).toHaveURL(/\/specials$/);

@@ -45,7 +45,7 @@ test('quantities can be changed on a shopping list without changing the cart, an
 test('a quantity that is changed on a shopping list just before a reload is saved', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
-  // The request for the first tap gets no response, and the change by the second tap waits for it.
+  // The request for the first tap gets no response. The second change waits for it, so it isn't sent before the reload.
   await page.route(/shopLists\/1\/products/, loseForGood, { times: 1 });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
@@ -148,7 +148,7 @@ test('a new shopping list needs a name, and is deleted with its last product', a
 test.describe('if the cart isn’t sorted by category', () => {
   test.use({ settings: { sortCartByCategories: false } });
 
-  test('products that were unticked on a shopping list stay so after a reload, and aren’t added to the cart', async ({
+  test('products that were unticked on a list are still unticked after a reload, and aren’t added to the cart', async ({
     page,
     demo,
   }) => {
@@ -217,7 +217,7 @@ test('the cart doesn’t open if the shopper leaves while usual purchases are be
     history.back();
   });
   await expect.poll(() => cart(demo)).toHaveLength(1);
-  // By then the cart would have opened.
+  // Leaves time for the cart to open, which mustn't happen.
   await page.waitForTimeout(1000);
   await expect(page).toHaveURL(`${demo.url}/`);
 });

@@ -46,7 +46,7 @@ test('a special for one product is added from its tile, others open in a dialog'
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeFocused();
 });
 
-test('of a special’s groups of products, the next one opens when one is complete', async ({ page, demo }) => {
+test('when enough products of a special’s first group are chosen, the next group opens', async ({ page, demo }) => {
   const { special, products } = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   const bucket = (total: number, names: RegExp, type = 1) => ({
     type,

@@ -29,14 +29,14 @@ for (const { address, login, asks } of [
   { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
   { address: '/?product=1001', asks: [/\/products\/1001$/, SPECIALS] },
 ]) {
-  test(`at ${address}${login ? ' with a login' : ''}, the app doesn’t repeat the requests of the start page`, async ({
+  test(`at ${address}${login ? ' with a login' : ''}, the app doesn’t repeat requests that index.html has already sent`, async ({
     page,
     demo,
     inApp,
   }) => {
     test.skip(inApp, 'The phone app has its script at hand');
     demo.state.sessions.set('token', 501);
-    // Delays the app's script until the start page has sent all requests for the first screen.
+    // Delays the app's script until index.html has sent all requests for the first screen.
     const list = page.waitForRequest(request => asks.at(-1)!.test(new URL(request.url()).pathname));
     await page.route(/\/main-.*\.js$/, route => list.then(() => route.continue()));
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
@@ -47,7 +47,7 @@ for (const { address, login, asks } of [
   });
 }
 
-test('after an outage, “Retry” opens a linked product over the home screen', async ({ page, demo }) => {
+test('after an outage, “Retry” opens the product that a link names, over the home screen', async ({ page, demo }) => {
   demo.fail('/products/1001', 503);
   await page.goto('/?product=1001');
   await expect(notice(page)).toContainText('Something went wrong');
@@ -60,7 +60,7 @@ test('after an outage, “Retry” opens a linked product over the home screen',
   await expect(page.locator('#placeholder')).toHaveCount(0);
 });
 
-test('the dialog of a linked special doesn’t open while the configuration can’t be loaded', async ({ page, demo }) => {
+test('a link to a special opens its dialog only when the configuration is loaded', async ({ page, demo }) => {
   demo.fail('/configuration', 503);
   await page.goto('/?special=5001');
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
@@ -188,7 +188,7 @@ test.describe('if the shop consists only of a landing page', () => {
   test.use({ retailer: { status: 5 } });
 
   test('every URL redirects to that page, and keeps its parameters', async ({ page }) => {
-    // The phone app opens the landing page of the web shop, which has another host.
+    // The phone app redirects to the landing page of the web shop, which is on another host.
     const body = '<h1>The club</h1>';
     await page.route('https://*/lp/**', route => route.fulfill({ contentType: 'text/html', body }));
     await page.goto('/specials?branchId=2');
@@ -269,7 +269,7 @@ test('the ids in an invitation link are stored for the registration', async ({ p
 test.describe('in the phone app', () => {
   test.use({ mobileData: { appId: 'x.Shop.App' } });
 
-  test('it asks about notifications before tracking, and a notification opens its special', async ({ page }) => {
+  test('the app asks about notifications before tracking, and they open their specials', async ({ page }) => {
     const calls = await inShell(page, 'ios');
     const token = page.waitForRequest(/apptokens/);
     await page.goto('/');
@@ -284,7 +284,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/$/);
     await receive({ specialId: 5001 });
     await expect(page).toHaveURL(/\/specials\/5001$/);
-    // This special no longer exists.
+    // This special no longer exists, so an alert appears.
     await receive({ specialId: 5 });
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(/\/specials$/);

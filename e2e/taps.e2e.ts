@@ -84,7 +84,7 @@ test('the first banner follows the last one, and each dot shows its banner', asy
 test('a banner stays visible when the language changes the direction of the page', async ({ page }) => {
   await page.goto('/');
   const banners = page.locator('qv-home-banner-carousel home-banner');
-  // It needn't be the same banner, because they also change by themselves.
+  // Any banner will do, because they also change by themselves.
   const shown = () =>
     banners.evaluateAll(all => all.filter(each => Math.abs(each.getBoundingClientRect().left) < 40).length);
   await page.getByRole('button', { name: 'Image 2 of 3' }).click();

@@ -47,7 +47,7 @@ test('a dialog appears if a quantity exceeds the limit for heavy products', asyn
   await expect.poll(() => cart(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
-test('only one tile at a time has a stepper, and a product that needs a choice opens first', async ({ page, demo }) => {
+test('only one tile at a time has a stepper, and a product that needs a choice only opens', async ({ page, demo }) => {
   const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
   withChoice.names[2].short = 'Milk of your choice';
   await page.goto('/search/milk');

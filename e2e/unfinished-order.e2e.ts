@@ -133,7 +133,7 @@ test('if the chosen slot is taken meanwhile, the checkout says so, and the shopp
   await next(page).click();
   await expect(gone(page)).toBeVisible();
   await expect(slots(page).first()).toBeVisible();
-  // "Next" mustn't choose the first slot by itself, because it may cost more or be too soon for the shopper.
+  // "Next" mustn't choose the first slot by itself, because that slot may cost more, or be too soon.
   await next(page).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await toAddress.click();

@@ -43,7 +43,7 @@ test('a guest who registers at the checkout is registered only once, and continu
   const details = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', phoneNumber: '0525550100' };
   for (const [name, text] of Object.entries({ ...details, birthDate: '1990-02-03' })) await fill(page, name, text);
   await login(page).getByLabel('Gender').selectOption('Other');
-  // The blanks belong to the password, also the last one.
+  // Blanks are part of the password, even at its end.
   await fill(page, 'password', 'abc def1 ');
   await fill(page, 'confirmPassword', 'abc def1 ');
   await login(page).getByLabel('I’m not a robot').check();
@@ -86,7 +86,7 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
-test('a one-time code leads to the registration, unless several shoppers share the phone', async ({ page, demo }) => {
+test('a one-time code opens the registration, unless several shoppers share the phone', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.
   await ask(page, '\u202a+1 (734) 555-0142\u202c');
@@ -146,7 +146,7 @@ test.describe('if several shoppers may share a phone number', () => {
   });
 });
 
-test('the third wrong code returns to the start of the login dialog, which “Back” closes', async ({ page, demo }) => {
+test('the third wrong code returns to the start of the login dialog, and “Back” closes it', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');
   await ask(page, '0505550101');

@@ -20,7 +20,7 @@ const shopper = ({ state }: Demo, email: string) => state.shoppers.find(each => 
 test.describe('if the retailer requires verified phone numbers', () => {
   test.use({ settings: { isUserVerificationActive: true } });
 
-  test('a shopper has to verify theirs before the checkout opens', async ({ page, demo }) => {
+  test('a shopper has to verify their number before the checkout opens', async ({ page, demo }) => {
     const dana = shopper(demo, 'dana@greenbasket.example');
     dana.verificationStatusId = 1;
     await logIn(page, demo);
@@ -49,7 +49,7 @@ test.describe('if the retailer requires verified phone numbers', () => {
     await enter(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
-    // The cart is empty, so it opens instead of the checkout.
+    // The cart is empty, so the app shows it instead of the checkout.
     await expect(page).toHaveURL(/\/cart/);
   });
 });

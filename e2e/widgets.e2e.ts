@@ -16,7 +16,7 @@ async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<
   await page.route('http://widgets/**', route => {
     const pathname = new URL(route.request().url()).pathname;
     const path = `dist/widgets${extname(pathname) ? pathname : '/index.html'}`;
-    // The retailer's pictures aren't part of a build.
+    // The retailer's pictures aren't part of the build, so they aren't found.
     return route.fulfill(existsSync(path) ? { path } : { status: 404 });
   });
   await page.route('http://maps/script.js*', route => route.fulfill({ path: 'demo/maps/script.js' }));
@@ -268,7 +268,7 @@ test('long lists only draw the rows near the visible part', async ({ page }) => 
   const rows = page.locator('#repeat .line');
   await expect(rows.first()).toHaveText('Product 1');
   const list = page.locator('cdk-virtual-scroll-viewport');
-  // 1000 rows of 80 pixels: a height of 50, and 30 for padding and margins.
+  // 1000 rows of 80 pixels, which include padding and margins.
   await expect.poll(() => list.evaluate(each => each.scrollHeight)).toBe(80_000);
   await list.scrollIntoViewIfNeeded();
   await list.evaluate(each => each.scrollTo(0, 40_000));
