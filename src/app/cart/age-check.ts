@@ -11,6 +11,9 @@ import type { CartLine } from './types';
 /** Stored instead of the confirmed age while the age dialog is open. */
 const ASKING = '0';
 
+const isAboveConfirmedAge = ({ product }: CartLine): boolean =>
+  (product.branch?.ageRestriction ?? 0) > Number(onDevice.getItem(CONFIRMED_AGE_KEY));
+
 /**
  * Asks shoppers to confirm their age when they add an age-restricted product. If they don't, the product is removed.
  */
@@ -65,11 +68,21 @@ export class AgeCheck {
     for (const line of lines) this.questions = this.questions.then(() => this.check(line, isNew));
   }
 
+  /**
+   * Opens the dialog for each product in the cart that needs a higher age than the shopper has confirmed. Returns whether
+   * the cart may be ordered then. It may not if the dialog couldn't be loaded.
+   */
+  async confirmCart(): Promise<boolean> {
+    this.ask(this.cart.getLines());
+    await this.questions;
+    return !this.cart.getLines().some(isAboveConfirmedAge);
+  }
+
   private async check(line: CartLine, isNew: boolean): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
     // The line may have been removed while the dialog for another line was open.
-    if (!this.cart.lines[line.id] || !ageLimit || ageLimit <= Number(confirmed)) return;
+    if (!this.cart.lines[line.id] || !isAboveConfirmedAge(line)) return;
     const load = () => import('./dialogs/age-restriction').then(m => m.AgeRestrictionDialog);
     onDevice.setItem(CONFIRMED_AGE_KEY, ASKING);
     const options = { clickOutsideToClose: isNew, escapeToClose: isNew };

@@ -5,6 +5,7 @@ import { DataLayer } from '../analytics/data-layer';
 import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { PermanentFilters } from '../product/permanent-filters';
+import { AgeCheck } from './age-check';
 import { CartReactions } from './reactions';
 import type { CartLine, ServerCartAnswer } from './types';
 
@@ -80,6 +81,19 @@ describe('an age-restricted product', () => {
     dialog.mockResolvedValueOnce(false as never);
     await cart.save();
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
+  });
+
+  it('can’t be ordered if the age dialog couldn’t be loaded', async () => {
+    const { cart, dialog, events } = start();
+    const check = TestBed.inject(AgeCheck);
+    await events.next('cart.update.complete');
+    dialog.mockResolvedValue(true as never);
+    await cart.addLine(beer(1));
+    await settled();
+    localStorage.removeItem('ageRestriction');
+    dialog.mockRejectedValueOnce(undefined as never);
+    expect([await check.confirmCart(), Object.keys(cart.lines)]).toEqual([false, ['10']]);
+    expect(await check.confirmCart()).toBe(true);
   });
 
   it('opens no age dialog if the cart had such a product when the app started', async () => {

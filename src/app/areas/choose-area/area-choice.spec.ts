@@ -70,6 +70,13 @@ it('saves the cart, and then the area at the back end, before a change of branch
   });
 });
 
+it('doesn’t change the area in the shopper’s account when the app chooses one by default', async () => {
+  const { choice, order } = setUp();
+  await choice.take(area(51, 5), { isDefault: true });
+  expect(order).toContain('area 51');
+  expect(order).not.toContain('record 51');
+});
+
 it('changes nothing if the branch isn’t available, or if a request fails', async () => {
   for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
     TestBed.resetTestingModule();

@@ -39,6 +39,7 @@ async function press({
   /** The remaining credit of the shopper. The delivery fee is 5. */
   credit = undefined as number | undefined,
   ageRestriction = 0,
+  isOldEnough = false,
 }) {
   const end = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
@@ -88,6 +89,7 @@ async function press({
   Object.assign(made.state, { is: () => isInCart });
   if (isSaving) void made.cart.init();
   if (isDismissing) made.dialog.mockRejectedValue(undefined);
+  if (isOldEnough) made.dialog.mockResolvedValue(true as never);
   await TestBed.inject(CartCheckout).start();
   const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
   const [asked, left] = [made.dialog, end].map(({ mock }) => mock.calls.length);
@@ -163,9 +165,12 @@ describe('the checkout button', () => {
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
     });
 
-    it('asks for the shopper’s age if another device has added a product with an age limit', async () => {
-      const { asked } = await press({ orderInEdit, ageRestriction: 18 });
-      expect([asked, start.mock.calls.length]).toEqual([1, 1]);
+    it.each([
+      ['updates the order after', true, 1],
+      ['doesn’t update the order without', false, 0],
+    ])('%s a “yes” in the age dialog, if another device has added beer', async (_, isOldEnough, updates) => {
+      const { asked } = await press({ orderInEdit, ageRestriction: 18, isOldEnough });
+      expect([asked, start.mock.calls.length]).toEqual([1, updates]);
     });
 
     it('updates the order at the price that the shopper has seen, though another device adds products', async () => {

@@ -278,7 +278,7 @@ export class CartCheckout {
   async goOn(change?: SlotUpdate): Promise<void> {
     const { ageCheck, cart, events, orders, terms } = this;
     // Another device may have added products with an age limit. For a new order, the checkout asks for the age.
-    if (orders.orderInEdit) ageCheck.ask(cart.getLines());
+    if (orders.orderInEdit && !(await this.stay(ageCheck.confirmCart()))) return;
     await this.stay(ageCheck.answered);
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
     // For an order being edited, the fees count as well, because they are known and use up the same credit.

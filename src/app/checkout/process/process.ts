@@ -143,6 +143,8 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!(await this.timeChecked)) return;
     // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
     await this.ageCheck.answered;
+    // If the dialog couldn't be loaded then, it is opened again before the order.
+    if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
     // Wait until the server has all changes of the cart.
     if (!this.cart.isInStep) await cartSettledWithin(this.cart, this.events);
     // The shopper may have opened another step meanwhile, with the browser's buttons or the step indicator. If that is

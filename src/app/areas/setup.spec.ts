@@ -1,0 +1,46 @@
+import { TestBed } from '@angular/core/testing';
+import { Session } from '../account/session';
+import { User } from '../account/user';
+import { Cart } from '../cart/cart';
+import type { CartLine } from '../cart/types';
+import { AppEvents, Events } from '../frame/events';
+import { onDevice } from '../frame/kept';
+import { ChosenArea } from './chosen-area';
+import { setup } from './setup';
+import { ShopperArea } from './shopper-area';
+
+const rice = { id: '10', type: 1, quantity: 1, product: { id: 1 } } as CartLine;
+const fee: CartLine = { ...rice, type: 2 };
+const added = (lines: CartLine[], isSecondTime?: boolean) => ['cart.lines.add', { lines, isSecondTime }] as const;
+const changed = (quantity: number) =>
+  ['cart.lines.quantityChanged.click', { lines: [{ ...rice, quantity, oldQuantity: 2 }] }] as const;
+
+it.each([
+  ['replaces', 'adds a product', added([rice]), {}],
+  ['replaces', 'increases a quantity', changed(3), {}],
+  ['doesn’t replace', 'reduces a quantity', changed(1), {}],
+  ['doesn’t replace', 'is charged a delivery fee', added([fee]), {}],
+  ['doesn’t replace', 'gets the cart of another device', added([rice], false), {}],
+  ['doesn’t replace', 'adds a product to an order', added([rice]), { editOrderId: 5 }],
+  ['doesn’t replace', 'adds a product in a branch that a link has opened', added([rice]), { isVisiting: true }],
+])('the area chosen as a guest %s the one in the account when the shopper %s', (outcome, _, [name, payload], place) => {
+  const keepOnRecord = vi.fn();
+  const here = { branch: { id: 2 }, getBranchArea: () => ({ id: 20 }), getLines: () => [rice], ...place };
+  TestBed.configureTestingModule({
+    providers: [
+      setup,
+      { provide: Cart, useValue: here },
+      { provide: ChosenArea, useValue: here },
+      { provide: Session, useValue: { isOrganizationBranch: () => true } },
+      { provide: ShopperArea, useValue: { keepOnRecord } },
+      { provide: User, useValue: { settings: { id: 501 } } },
+    ],
+  });
+  const events = TestBed.inject(Events);
+  onDevice.setItem('guestsArea', 'chosen');
+  events.emit(name, payload as AppEvents[typeof name] & AppEvents['cart.lines.add']);
+  Object.assign(here, { editOrderId: undefined, isVisiting: false });
+  events.emit('cart.checked');
+  events.emit('cart.update.complete', {});
+  expect(keepOnRecord.mock.calls.length > 0).toBe(outcome === 'replaces');
+});
