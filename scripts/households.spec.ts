@@ -14,45 +14,50 @@ const change = (device: object, by: number, at: number, more: Partial<Change> = 
 const two = change(phone, 2, 0);
 
 const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] = [
-  ['what one device puts in and takes out', [two, change(phone, 3, 1000), change(phone, -1, 2000)], 4, 4],
-  ['one more on a device that had time to hear of the others', [two, change(laptop, 1, MINUTE)], 3, 3],
+  ['changes on one device add up', [two, change(phone, 3, 1000), change(phone, -1, 2000)], 4, 4],
+  ['a change adds to another device’s change of a minute ago', [two, change(laptop, 1, MINUTE)], 3, 3],
   [
-    'one more on a device that may not know of them yet',
+    'a change may overwrite another device’s change of five seconds ago',
     [two, change(phone, 3, MINUTE), change(laptop, 1, MINUTE + 5000)],
     3,
     6,
   ],
   [
-    'one that is taken out while another is put in',
+    'of two opposite changes on two devices at once, one may get lost',
     [two, change(phone, 1, MINUTE), change(laptop, -1, MINUTE + 1)],
     1,
     2,
   ],
-  ['more for an order whose edit may be given up', [two, change(phone, 3, MINUTE, { mayFail: true })], 2, 5],
+  ['a change in an order being edited may have no effect', [two, change(phone, 3, MINUTE, { mayFail: true })], 2, 5],
   [
-    'all that is given up',
+    'after an action that may remove a product, any of its earlier quantity may be left',
     [two, change(phone, -Infinity, MINUTE, { mayFail: true }), change(phone, 1, 2 * MINUTE)],
     1,
     3,
   ],
   [
-    'what is told later than what another device has done since',
+    'a change that is sent late may have no effect if another device has made one meanwhile',
     [two, change(phone, 1, MINUTE, { sentAt: 9 * MINUTE }), change(laptop, 4, 5 * MINUTE)],
     6,
     7,
   ],
   [
-    'one that two devices take out at once, of which one tells later',
+    'two devices that remove one each at once, one of them offline, may remove only one',
     [two, change(laptop, -1, MINUTE), change(phone, -1, MINUTE + 1000, { sentAt: 9 * MINUTE })],
     0,
     1,
   ],
-  ['more that is told hours later', [two, change(phone, 4, MINUTE, { sentAt: 2 * HOUR })], 6, 6],
-  ['a product that is told of hours later', [change(phone, 1, 0, { sentAt: 9 * HOUR })], 1, 1],
+  [
+    'an added quantity counts even if it is sent hours later',
+    [two, change(phone, 4, MINUTE, { sentAt: 2 * HOUR })],
+    6,
+    6,
+  ],
+  ['a new product counts even if it is sent hours later', [change(phone, 1, 0, { sentAt: 9 * HOUR })], 1, 1],
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`households know how many there have to be after ${what}`, () => {
+  test(`the households script expects that ${what}`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }

@@ -7,26 +7,26 @@ import { faults } from './retailer-file.ts';
 const withData = (mobileData: object) => ({ ...demo, mobileData: { ...demo.mobileData, ...mobileData } });
 
 const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
-  ['no data', { ...demo, mobileData: null }, /^"mobileData" is null/],
-  ['a part left out', withData({ multiRetailers: undefined }), /^"mobileData.multiRetailers" is missing/],
+  ['missing data', { ...demo, mobileData: null }, /^"mobileData" is null/],
+  ['a missing section', withData({ multiRetailers: undefined }), /^"mobileData.multiRetailers" is missing/],
   [
-    'a field of a part left out',
+    'a missing field of a section',
     withData({ companyDetails: {} }),
     /^"mobileData.companyDetails.apiRootDomain" is missing/,
   ],
-  ['an address without its beginning', withData({ apiUrl: 'api.shop.example' }), /^"mobileData.apiUrl" is "api/],
+  ['a URL without https://', withData({ apiUrl: 'api.shop.example' }), /^"mobileData.apiUrl" is "api/],
   [
-    'an address that anyone can read along',
+    'a URL with http:// that isn’t on this computer',
     withData({ apiUrl: 'http://api.example' }),
     /^"mobileData.apiUrl" is "http:/,
   ],
-  ['a number as text', withData({ retailerId: '2' }), /^"mobileData.retailerId" is "2"/],
+  ['a number in quotes', withData({ retailerId: '2' }), /^"mobileData.retailerId" is "2"/],
+  ['an unsupported language', withData({ retailerCulture: 'de' }), /^"mobileData.retailerCulture" is "de"/],
   [
-    'a language that the shop doesn’t speak',
-    withData({ retailerCulture: 'de' }),
-    /^"mobileData.retailerCulture" is "de"/,
+    'a language id that belongs to another language',
+    withData({ retailerCulture: 'fr' }),
+    /^"mobileData.retailerLanguageId" is 2.* 5 for "fr"/,
   ],
-  ['two languages', withData({ retailerCulture: 'fr' }), /^"mobileData.retailerLanguageId" is 2.* 5 for "fr"/],
 ];
 
 test('accepts the sample retailers’ files, and a back end with http:// on this computer', () => {
@@ -34,7 +34,7 @@ test('accepts the sample retailers’ files, and a back end with http:// on this
 });
 
 for (const [mistake, data, line] of MISTAKES) {
-  test(`a retailer’s file with ${mistake} gets one line that names the field`, () => {
+  test(`reports ${mistake} in a retailer’s file with one message, which names the field`, () => {
     const [first, ...others] = faults(data);
     match(first, line);
     deepEqual(others, []);
