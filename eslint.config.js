@@ -43,7 +43,8 @@ const direction = floors.slice(0, -1).map((rooms, floor) => ({
               .join('|')})/`,
             // `frame` may not even import types from above, because it must not depend on what the shop sells.
             allowTypeImports: !rooms.includes('frame'),
-            message: 'It stands on a floor above: move what is needed down, or let the upper room fill a hook.',
+            message:
+              'Its folder is on a floor above: move the code down, or declare a hook that the upper folder fills.',
           },
         ],
       },
@@ -77,7 +78,7 @@ export default tseslint.config(
         'error',
         {
           selector: 'AwaitExpression > ImportExpression',
-          message: 'Code may get lost on the way: insist() or fetchPart() asks for it again.',
+          message: 'Loading code may fail: use insist() or fetchPart(), which try again.',
         },
       ],
     },
@@ -91,7 +92,7 @@ export default tseslint.config(
         {
           globals: ['localStorage', 'sessionStorage'].map(name => ({
             name,
-            message: 'What a device keeps stands in the list of frame/kept.ts: use onDevice or inTab.',
+            message: 'Use onDevice or inTab, and list the key in frame/kept.ts.',
           })),
           checkGlobalObject: true,
         },

@@ -7,16 +7,17 @@ const inApp = { name: 'phone app', use: { inApp: true } };
 
 // `SHOP_DIALECT` makes the back end of every test send its responses in another format.
 const dialect = process.env['SHOP_DIALECT'] as Dialect | undefined;
-if (dialect && !(dialect in dialects)) throw new Error(`SHOP_DIALECT is one of ${Object.keys(dialects).join(', ')}`);
+if (dialect && !(dialect in dialects))
+  throw new Error(`SHOP_DIALECT must be one of ${Object.keys(dialects).join(', ')}`);
 
 // `SHOP_LINE=shaky` delays the responses of the back end, so that they may arrive in another order.
 const line = process.env['SHOP_LINE'] as 'shaky' | undefined;
-if (line && line !== 'shaky') throw new Error('SHOP_LINE is "shaky", if anything');
+if (line && line !== 'shaky') throw new Error('SHOP_LINE must be "shaky" or unset');
 
 // `SHOP_BESIDE=device` or `tab` opens the shop on a second device or in a second tab during every test. Nothing is
 // tapped there.
 const beside = process.env['SHOP_BESIDE'] as Beside | undefined;
-if (beside && beside !== 'device' && beside !== 'tab') throw new Error('SHOP_BESIDE is "device" or "tab", if anything');
+if (beside && beside !== 'device' && beside !== 'tab') throw new Error('SHOP_BESIDE must be "device", "tab" or unset');
 
 export default defineConfig<{ inApp: boolean; dialect?: Dialect; line?: 'shaky'; beside?: Beside }>({
   // `SHOP_IN_APP=1` runs all tests as in the phone app. Otherwise all tests run as in a browser, and two journeys also

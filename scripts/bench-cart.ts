@@ -59,7 +59,7 @@ async function benchPlus(page: Page, where: string): Promise<void> {
   const quantity = async () => Number(await page.locator(`#${id} input`).inputValue());
   const before = await quantity();
   sayTime(`${where}: tap on + to paint`, await tapping(page, () => page.touchscreen.tap(x, y)));
-  if ((await quantity()) !== before + TAPS) throw new Error(`${where}: taps went beside the "+"`);
+  if ((await quantity()) !== before + TAPS) throw new Error(`${where}: some taps missed the "+"`);
 }
 
 /** Taps the cart button, and returns the time until the lines of the cart are painted. */

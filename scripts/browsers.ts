@@ -45,7 +45,7 @@ function lacks({ support }: CompatStatement): string[] {
 function report(file: string, name: string, statement: CompatStatement | undefined): void {
   const browsers = statement ? lacks(statement) : [];
   if (!browsers.length) return;
-  console.error(`${file}: ${name} isn't there in ${browsers.join(', ')}`);
+  console.error(`${file}: ${name} isn't supported by ${browsers.join(', ')}`);
   process.exitCode = 1;
 }
 

@@ -17,7 +17,7 @@ const file = process.argv[2] ?? 'retailers/demo.json';
 const retailer = readRetailer(file);
 const name = basename(file, '.json');
 if (name === 'shop') {
-  console.error('Give the file another name: dist/shop is where every build begins.');
+  console.error('Give the file another name: dist/shop is the common part of all builds.');
   process.exit(1);
 }
 const target = `dist/${name}`;

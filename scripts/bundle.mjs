@@ -112,7 +112,7 @@ function fetchPartsAgain() {
     });
     if (changed !== script) writeFileSync(`dist/shop/${file}`, changed);
   }
-  if (!parts) throw new Error('The parts that templates put off weren’t found');
+  if (!parts) throw new Error('No @defer blocks were found in the built scripts');
 }
 
 /** Returns the names of the scripts and styles that load before the shop appears. */
@@ -166,6 +166,6 @@ function filesForLater({ inputs, outputs }) {
     linked: Object.fromEntries(linked),
   };
   const isFound = [files.likely, files.others, ...Object.values(files.linked)].every(({ length }) => length);
-  if (!isFound) throw new Error('The screens’ files weren’t found');
+  if (!isFound) throw new Error('The files of some screens weren’t found among the built scripts');
   return files;
 }

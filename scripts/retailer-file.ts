@@ -22,10 +22,10 @@ const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "$
  */
 const FIELDS: Record<string, Rule> = {
   title: [isText, 'the name of the shop'],
-  'contentHost?': [isHost, 'an address with https:// and without a slash at its end'],
-  'imageStorage?': [isHost, 'an address with https:// and without a slash at its end'],
-  'maps?.script': [isPlace, 'the address of the maps service’s script, with https://'],
-  'captcha?.script': [isPlace, 'the address of the captcha provider’s script, with https://'],
+  'contentHost?': [isHost, 'a URL with https:// and without a slash at its end'],
+  'imageStorage?': [isHost, 'a URL with https:// and without a slash at its end'],
+  'maps?.script': [isPlace, 'the URL of the maps service’s script, with https://'],
+  'captcha?.script': [isPlace, 'the URL of the captcha provider’s script, with https://'],
   mobileData: [isObject, 'an object, as in retailers/demo.json'],
   'mobileData.retailerId': [Number.isInteger, 'the number by which the back end knows the retailer'],
   'mobileData.retailerCulture': [
@@ -37,7 +37,7 @@ const FIELDS: Record<string, Rule> = {
     `the number of the language in "retailerCulture": ${languages.join(', ')}`,
   ],
   'mobileData.timeZoneOffset': [Number.isInteger, 'the minutes from the shop’s time to UTC: 300 for New York'],
-  'mobileData.apiUrl?': [isAddress, 'the address of the back end, with https://'],
+  'mobileData.apiUrl?': [isAddress, 'the URL of the back end, with https://'],
   'mobileData.siteMainColor?': [
     color => /^[\da-f]{6}$/i.test(color as string),
     'six hexadecimal digits, such as "0A7A4B"',
@@ -50,7 +50,7 @@ const FIELDS: Record<string, Rule> = {
 
 /** Returns a message for each wrong field in a retailer's data. */
 export function faults(data: unknown): string[] {
-  if (!isObject(data)) return ['It must hold an object, as retailers/demo.json does.'];
+  if (!isObject(data)) return ['It must contain an object, as retailers/demo.json does.'];
   return Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
     const names = field.split('.');
     const last = names.pop()!;
@@ -79,7 +79,7 @@ export function readRetailer(file: string) {
   } catch (error) {
     const { message } = error as Error;
     const position = Number(/position (\d+)/.exec(message)?.[1] ?? text.length);
-    return end(`Line ${text.slice(0, position).split('\n').length} breaks the rules of JSON. ${message}.`);
+    return end(`Line ${text.slice(0, position).split('\n').length} isn’t valid JSON. ${message}.`);
   }
   const found = faults(data);
   return found.length ? end(...found) : data;

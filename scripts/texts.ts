@@ -133,16 +133,16 @@ for (const [text, files] of [...found].sort()) {
   const isPhrase = !/^[a-z\d]+([_-][a-z\d]*)+$/.test(text);
   const cultures = Object.keys(tables);
   report(
-    'is lacking in',
+    'is missing in',
     cultures.filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase)),
   );
   // The bars and the home screen appear before later-en.json is loaded, so their texts would change at that moment.
   const early = [...files].filter(file => /^(bars|catalog\/home)\//.test(file));
-  report('stands in later-en.json and is shown at once in', key in later ? early : []);
+  report('is in later-en.json, but is needed before that is loaded, by', key in later ? early : []);
   // The English text may contain placeholders that aren't in its key.
   const filled = text + (tables['en'][key] ?? '');
   report(
-    'has slots that nobody fills in',
+    'has placeholders that the app doesn’t fill in, in',
     cultures.filter(culture => isPhrase && slots(tables[culture][key] ?? '').some(slot => !filled.includes(slot))),
   );
 }

@@ -84,7 +84,7 @@ export class Hand {
     if (!device.plan.length) device.plan = acts ? [this.pick(acts)] : makePlan(random);
     const next = device.plan.shift()!;
     if (next in detours) {
-      this.tools.tell(`goes to ${next}`, device);
+      this.tools.tell(`switches to ${next}`, device);
       device.movedAt = this.household.now;
     }
     if (next === 'store') device.own = this.household.wants.names;
@@ -155,7 +155,7 @@ export class Hand {
     const { dialog } = device;
     if (!(await dialog.isVisible())) return false;
     if (await isAskedForArea(device)) {
-      this.tools.tell('says where they live', device);
+      this.tools.tell('chooses the area of the household', device);
       await chooseHome(device);
       return true;
     }
@@ -164,7 +164,7 @@ export class Hand {
     if (text.includes('order is being looked for')) await sleep(5000);
     device.asked = { text, times: text === device.asked.text ? device.asked.times + 1 : 0 };
     if (device.asked.times > AGAIN_AND_AGAIN) {
-      this.tools.fault(`the ${device.name} keeps asking: ${text.slice(0, 200)}`);
+      this.tools.fault(`the ${device.name} shows the same dialog again and again: ${text.slice(0, 200)}`);
     }
     for (const code of await dialog.getByLabel('CVV').all()) await code.fill('123').catch(nothing);
     const slots = await dialog.locator('slot-picker .slot:not(:disabled)').all();
@@ -234,7 +234,7 @@ export class Hand {
     if (!(await device.press(button))) return void presses.splice(presses.indexOf(made), 1);
     const says = await this.outcome(device, made);
     if (made.order && says !== undefined && !device.isOffline && this.tools.isReliable) {
-      this.tools.fault(`order ${made.order} was ${kind}, and the ${device.name} doesn't say so: ${says.slice(0, 200)}`);
+      this.tools.fault(`order ${made.order} was ${kind}, but the ${device.name} doesn't say so: ${says.slice(0, 200)}`);
     }
   }
 
@@ -254,7 +254,7 @@ export class Hand {
     const text = isCart ? name : await price.innerText({ timeout: 3000 }).catch(() => '');
     const [sum] = /\d[\d,]*\.\d\d/.exec(isPriced ? text : '') ?? [];
     const total = sum ? parseFloat(sum.replace(',', '')) : undefined;
-    this.tools.tell(`presses "${name}" at ${total}`, device);
+    this.tools.tell(`taps "${name}", with the total ${total}`, device);
     return { device, kind, lines, total, at: Date.now() };
   }
 
@@ -358,7 +358,7 @@ export class Hand {
       const kind = path.includes('order-update') ? 'changed' : 'placed';
       return this.decide(device, page.locator('step-frame footer button').last(), kind);
     }
-    this.tools.tell(`on from ${path.split('/').at(-1)}`, device);
+    this.tools.tell(`goes on from ${path.split('/').at(-1)}`, device);
     return device.press(next);
   }
 
@@ -383,7 +383,7 @@ export class Hand {
   private async changeDevice(device: Device, area: object): Promise<void> {
     // Reads the dialogs of all tabs first, because a refused product is reported only in the tab that has sent it.
     for (const each of this.household.tabsOf(device)) await this.answerAll(each);
-    this.tools.tell(`gives way to ${area === ELSEWHERE ? 'the neighbour’s' : 'a new one'}`, device);
+    this.tools.tell(`is replaced by ${area === ELSEWHERE ? 'the neighbour’s' : 'a new one'}`, device);
     await logOut(device);
     if (await isLoggedIn(device)) return;
     await replace(device, area);

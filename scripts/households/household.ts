@@ -162,23 +162,23 @@ export class Household {
     const lines = this.list(amounts);
     const what = `order ${id} (${lines}; ${totalAmount}) was ${kind}`;
     const press = this.presses.findLast(each => each.kind === kind && !each.order && Date.now() - each.at < 90_000);
-    if (!press) return this.fault(`${what}, and nobody pressed for it`);
+    if (!press) return this.fault(`${what}, but no tap has caused that`);
     press.order = id;
     this.note(`-> ${what}`, press.device);
     if (kind === 'cancelled') return;
     const { device, total } = press;
     const isShared = this.devices.some(other => other !== device && Date.now() - other.changed < AT_ONCE);
     if (!isShared && (press.lines ?? lines) !== lines) {
-      this.fault(`${what}, where the ${device.name} showed ${press.lines || 'nothing'}`);
+      this.fault(`${what}, but the ${device.name} showed ${press.lines || 'nothing'}`);
     } else if (!isShared && total !== undefined && Math.abs(total - totalAmount) > 0.011) {
-      this.fault(`${what}, where the ${device.name} showed ${total}`);
+      this.fault(`${what}, but the ${device.name} showed ${total}`);
     }
     // The checks below apply even if another device has just changed something.
     const { paid, right } = this.held.feesOf(order);
-    if (paid !== right) this.fault(`${what}, with the fee ${paid} in place of ${right}`);
+    if (paid !== right) this.fault(`${what}, with the delivery fee ${paid} instead of ${right}`);
     const names = amounts.map(([name]) => name);
     const taken = order.branchDeliveryTypeId === FROM_STORE ? names.filter(name => device.own.includes(name)) : [];
-    if (taken.length) this.fault(`${what} with a cart from the store, and took ${taken.join(', ')} along`);
+    if (taken.length) this.fault(`${what} for a cart from the store, but contains ${taken.join(', ')}, too`);
     this.checkAmounts(names);
   }
 
@@ -196,7 +196,9 @@ export class Household {
   private checkNeighbour(): void {
     const lists = this.held.cartsOf(NEIGHBOUR).map(({ amounts }) => this.list(amounts));
     if (lists.join(' and ') !== this.neighbours) {
-      this.fault(`the neighbour put in ${this.neighbours}, and has ${lists.join(' and ') || 'nothing'}`);
+      this.fault(
+        `the neighbour's cart should contain ${this.neighbours}, but contains ${lists.join(' and ') || 'nothing'}`,
+      );
     }
   }
 
@@ -214,7 +216,7 @@ export class Household {
       const amount = ordered + inCart;
       if (amount <= most && (amount >= least || !isAtRest)) return [];
       const wanted = least === most ? most : `${least} to ${most}`;
-      return `${wanted} ${name} were put in, and there are ${ordered} in orders and ${inCart} in the cart`;
+      return `there should be ${wanted} ${name}, but there are ${ordered} in orders and ${inCart} in the cart`;
     });
     if (wrong.length) this.fault(wrong.join('; '));
   }
@@ -228,7 +230,7 @@ export class Household {
       if (cart) open.set(cart, (open.get(cart) ?? 0) + Number(!isReleased));
     }
     for (const [cart, count] of open) {
-      if (count !== 1) this.fault(`order ${this.orderOfCart.get(cart)} stands on ${count} payments`);
+      if (count !== 1) this.fault(`order ${this.orderOfCart.get(cart)} has ${count} payments`);
     }
   }
 }

@@ -148,7 +148,7 @@ export class Walk {
     for (const step of steps) {
       const [name, act] = step.trim().split(' ');
       const device = this.all.find(each => each.name === name);
-      if (!device) throw new Error(`nobody has a ${name}`);
+      if (!device) throw new Error(`there is no device called ${name}`);
       if (device === this.tablet) await this.hand.look(device);
       else device.plan = [act];
       while (device.plan.length) {
@@ -185,7 +185,7 @@ export class Walk {
     for (const { name, page } of devices) {
       const busy = page.locator([...bars, '[role=dialog] .spinner'].join()).filter({ visible: true });
       for (const end = Date.now() + 20_000; await busy.count(); await sleep(200)) {
-        if (Date.now() > end) return this.fault(`the ${name} is busy for ever`);
+        if (Date.now() > end) return this.fault(`the ${name} doesn't stop loading`);
       }
     }
   }
