@@ -169,7 +169,7 @@ test.describe('the banner for the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 
   test('is on the home screen until the shopper closes it, which the device remembers', async ({ page, inApp }) => {
-    test.skip(inApp, 'It has been found');
+    test.skip(inApp, 'The shopper already uses the phone app');
     const banner = page.locator('install-app a');
     await page.goto('/');
     await expect(banner).toHaveAttribute('href', /id=example.greenbasket$/);

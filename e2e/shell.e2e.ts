@@ -132,7 +132,7 @@ test.describe('if the retailer has configured the header and the bottom bar', ()
   test.use({ retailer: { mobileNavbarSettings } });
 
   test('both contain the links, texts and icons that the retailer has chosen', async ({ page, inApp }) => {
-    test.skip(inApp, 'The scanner takes the place of the cart there');
+    test.skip(inApp, 'In the phone app, the scanner takes the place of the cart');
     await page.goto('/');
     await expect(bar(page).getByRole('link')).toHaveText(['Start', 'Basket', 'Savings']);
     await expect(bar(page).locator('img').first()).toHaveAttribute('src', /Start-selected/);

@@ -61,7 +61,7 @@ export const expect = baseExpect.extend({
         () => !isNot,
         () => isNot,
       );
-    return { pass, message: () => `The address is ${page.url()}, which should ${isNot ? 'not ' : ''}be ${wanted}` };
+    return { pass, message: () => `The URL is ${page.url()}, which should ${isNot ? 'not ' : ''}be ${wanted}` };
   },
 });
 
@@ -161,7 +161,7 @@ export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promis
 
 /** Makes requests for a script of the app fail. Skips the test in the phone app, which contains all scripts. */
 export async function loseCode(page: Page, inApp: boolean, file: RegExp): Promise<void> {
-  test.skip(inApp, 'The phone has all files of the app');
+  test.skip(inApp, 'The phone app contains all scripts');
   await page.route(file, route => route.abort());
 }
 

@@ -34,7 +34,7 @@ for (const { address, login, asks } of [
     demo,
     inApp,
   }) => {
-    test.skip(inApp, 'The phone app has its script at hand');
+    test.skip(inApp, 'The phone app contains its script');
     demo.state.sessions.set('token', 501);
     // Delays the app's script until index.html has sent all requests for the first screen.
     const list = page.waitForRequest(request => asks.at(-1)!.test(new URL(request.url()).pathname));
@@ -144,7 +144,7 @@ test.describe('if the page was left open over night', () => {
 
   for (const [how, leave] of [
     ['after a search', search],
-    ['with its news unread', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
+    ['with the retailer’s notice still open', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
   ] as const) {
     test(`${how}, it shows the new prices in the morning`, async ({ page, demo }) => {
       await page.clock.install();
