@@ -66,8 +66,8 @@ export class DataLayer {
   private isActive = false;
   private pipeline?: Promise<Pipeline>;
   /**
-   * Resolves when the cart has been synchronised with the server for the first time. Changes of the cart before that
-   * aren't reported, because they may only restore what it contained before.
+   * Resolves when the cart has been synchronised with the server for the first time. Earlier changes of the cart aren't
+   * reported, because they may only restore products that were already in it.
    */
   private readonly cartReady = this.events.next('cart.update.complete');
 
@@ -75,7 +75,7 @@ export class DataLayer {
     void this.config.waitForInit().then(() => this.start());
   }
 
-  /** Records a shop event. With `isLogged`, also reports to the back end whether the event was sent to analytics. */
+  /** Records a shop event. With `isLogged`, also reports to the back end whether analytics has received the event. */
   push(event: EventName, payload: DataLayerPayload = {}, isLogged = false): void {
     const path = this.router.urlService.path() || location.pathname;
     if (this.isActive || isLogged) this.tell(pipeline => pipeline.push(event, payload, path, isLogged));
@@ -95,8 +95,8 @@ export class DataLayer {
   }
 
   /**
-   * Returns the data that connects an order with this visit in analytics. Returns undefined if analytics is off. Never
-   * rejects, and takes about a second at most.
+   * Returns data about this visit that is sent with an order, so that analytics can connect the two. Returns undefined
+   * if analytics is off. Never rejects, and takes about a second at most.
    */
   async getGaParams(): Promise<GaParams | undefined> {
     if (!this.isActive) return undefined;

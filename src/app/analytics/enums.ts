@@ -29,6 +29,7 @@ export const EVENTS = {
 export type EventName = (typeof EVENTS)[keyof typeof EVENTS];
 
 /**
- * For how many milliseconds an order waits for the analytics code at most, and then again for the ids from analytics.
+ * How long an order waits for the analytics code, in milliseconds. After that, it waits as long again for the ids from
+ * analytics.
  */
 export const PARAMETERS_WITHIN = 500;

@@ -2,8 +2,8 @@ import type { CartLine } from '../cart/types';
 import type { Product } from '../product/product';
 
 /**
- * Returns copies of the lines' products, each with its line as `singleLine`. So an event that is sent later still
- * contains the present quantities.
+ * Returns copies of the lines' products and, as `singleLine`, of the lines. Analytics events use these copies, because
+ * the lines may change before the event is sent.
  */
 export const lineProducts = (lines: CartLine[]): Product[] =>
   lines

@@ -5,7 +5,7 @@ import { isPaying } from '../cart/paying';
 import { insist } from '../frame/later';
 import { Destination } from '../frame/routing/destination';
 
-/** Opens the details of new coupons in the cart if they only apply with certain products that are still missing. */
+/** Opens the details of coupons that were added to the cart, but need certain products that are still missing. */
 @Injectable({ providedIn: 'root' })
 export class CouponFollowUp {
   private readonly cart = inject(Cart);

@@ -1,4 +1,4 @@
-/** The types of drivers, which connect the shop to loyalty providers. They aren't the ids of a retailer's drivers. */
+/** The types of drivers. A driver connects the shop to a loyalty provider. */
 export const LOYALTY_CLUB_DRIVERS = {
   COMPANY: 1,
   RETALIX: 2,

@@ -38,16 +38,14 @@ export class LoyaltyIFrameDialog {
   async joinIfDue(settings: UserSettings): Promise<boolean> {
     const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
       this.config.retailer!.settings;
-    // If the account couldn't be loaded, the shopper may already be a member. Then they couldn't leave the page,
-    // because it only closes for new members.
+    // If the account couldn't be loaded, the shopper may already be a member. They couldn't close the page then,
+    // because it only closes after joining.
     if (!isDue || !settings.id || settings.foreignId) return false;
     await (this.open ??= quietly(this.lead(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }
 
-  /**
-   * Shows the club's page in a dialog. The promise rejects when the dialog has closed because the shopper is a member.
-   */
+  /** Shows the club's page in a dialog. Rejects when the dialog has closed, because the shopper has joined. */
   show(url: string, data: LoyaltyFrameData): Promise<unknown> {
     return this.design.dialog({
       load: () => import('./provider-frame/loyalty-iframe').then(m => m.LoyaltyIFrameCtrl),

@@ -27,8 +27,8 @@ export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
   driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
 
 /**
- * Handles the retailer's loyalty clubs and the shopper's memberships. Don't confuse their ids: each membership and each
- * club has its own id, and a "driver type" is one of `LOYALTY_CLUB_DRIVERS`.
+ * Handles the retailer's loyalty clubs and the shopper's memberships. Don't confuse a membership's id, a club's id and
+ * a "driver type", which is one of `LOYALTY_CLUB_DRIVERS`.
  */
 @Injectable({ providedIn: 'root' })
 export class Loyalty {
@@ -164,7 +164,10 @@ export class Loyalty {
     if (isWaiting && (await this.leadToClub())) await this.user.getUserSettings(true);
   }
 
-  /** Opens the club's screen, although the shopper hasn't asked for it. If they are paying, only returns undefined. */
+  /**
+   * Opens the club's screen, although the shopper hasn't asked for it. If they are paying, does nothing and returns
+   * undefined.
+   */
   leadToClub(params?: RawParams): Promise<unknown> | undefined {
     return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
   }

@@ -45,7 +45,7 @@ export class MembershipExpiry {
         ({ loyaltyClubDriverId }) => loyaltyClubDriverId === userLoyalty.loyaltyClubDriverId,
       );
       const mayAsk = hasExpired(userLoyalty) && !driver?.clientConfig?.extendedLoyaltyClub;
-      // A membership can't be renewed if the retailer no longer has its driver.
+      // Without its driver, a membership can't be renewed.
       if (driver && mayAsk && !this.isBeingRenewed(driver)) {
         // Hides the loading indicator of the checkout while the dialog is open.
         const path = this.loading.counter(null, -1);
@@ -60,7 +60,7 @@ export class MembershipExpiry {
     return !!id && lineKey(id) in this.cart.lines;
   }
 
-  /** Whether the membership has been renewed in the meantime, on another device. Reloads the account for that. */
+  /** Reloads the account, and returns whether the membership was renewed on another device in the meantime. */
   private async isRenewed({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs } = await this.user.getUserSettings();
@@ -72,8 +72,8 @@ export class MembershipExpiry {
     const answer = await this.design
       .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
       .catch(async reason => {
-        // The shopper stays on the current screen. If they have opened the checkout by its URL, there is none yet, or
-        // only the home screen, which is shown until it is known who may open the checkout. Then opens the cart.
+        // The shopper stays on the current screen. If they have opened the checkout by its URL, there is no screen yet,
+        // or only the home screen as a placeholder. In these cases, opens the cart.
         const { name } = this.state.current;
         if (!name) await this.state.go('app.cart', {}, { location: 'replace' });
         else if (name === STATE_NAMES.HOME && this.destination.wanted) await this.state.go('app.cart');

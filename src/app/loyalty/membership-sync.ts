@@ -11,8 +11,7 @@ import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 import { ObligatoryClub } from './obligatory-club';
 
 /**
- * For how many milliseconds to wait for the cart at most. It may contain a membership, and then the shopper needn't
- * join.
+ * How long to wait for the cart, in milliseconds. If it contains a membership, the shopper needn't be asked to join.
  */
 const CART_WITHIN = 3000;
 
@@ -38,7 +37,7 @@ export class MembershipSync {
     if (!retailer || !this.session.getUserLoginData()) return;
     this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
-    // Without an id, the account couldn't be loaded, and nothing is known about the memberships.
+    // Without an id, the account couldn't be loaded, and the shopper may be a member.
     if (!settings.id || (await this.loyaltyFrame.joinIfDue(settings))) return;
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
     if (!isActive) return;

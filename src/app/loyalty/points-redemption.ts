@@ -13,7 +13,7 @@ export class PointsRedemption {
   private readonly cart = inject(Cart);
   private readonly user = inject(User);
 
-  /** The request in progress. Until it has ended, nobody knows how much the shopper has to pay. */
+  /** The request in progress. Until it has ended, the amount that the shopper has to pay is unknown. */
   underway?: Promise<void>;
 
   /** The back end has sent the `pointsToken` together with the number of points. */

@@ -11,7 +11,7 @@ const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings()
 
 /**
  * Loads the shopper's coupons. Imports their service only now, because it needs the cart's code, which isn't part of
- * the first load. Resolves with undefined after a failure, and then the screen tries again.
+ * the first load. After a failure, returns undefined, and the screen tries again.
  */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);

@@ -26,8 +26,8 @@ export interface LoyaltyDriver {
   loyaltyClubDriverId?: DriverType;
   name?: string;
   /**
-   * Whether its clubs are in `RetailerSettings.loyaltyClubs`, and the back end is asked to connect or renew
-   * memberships.
+   * Inactive drivers' clubs are missing in `RetailerSettings.loyaltyClubs`, and their memberships aren't updated
+   * automatically.
    */
   isActive?: boolean;
   /** Shoppers can connect an existing card, but can't join. */
@@ -37,8 +37,7 @@ export interface LoyaltyDriver {
   loyaltyClubIds?: number[];
   loyaltyFullDetailsUrl?: string;
   /**
-   * The components of the premium page, by the id of the shopper's club. Those under 0 are for shoppers who aren't
-   * members.
+   * The components of the premium page, by the id of the shopper's club. The key 0 is for shoppers who aren't members.
    */
   loyaltyPageDesign?: Record<number, PageComponent[]>;
   clientConfig?: LoyaltyClientConfig;
@@ -63,7 +62,7 @@ export interface LoyaltyClientConfig {
   /** The member's card shows a barcode. */
   addBarcodeOnLoyaltyMobile?: boolean;
   showCashbackLabel?: boolean;
-  /** If the cart costs more than this, and less for members, the shopper is led to the club's screen. */
+  /** If the cart costs more than this, and members would pay less for it, the shopper is led to the club's screen. */
   alertRegisterIfCartAbove?: number;
   /** Shoppers who register in the login dialog also join the club. */
   shouldAllowLoginOrRegistrationToBothSiteAndLoyalty?: boolean;
@@ -152,7 +151,7 @@ export interface LoyaltyClubConfig {
   loyaltyPages?: {
     homepage?: {
       isActive?: boolean;
-      /** The card for each kind of visitor. The keys are the values of `USER_LOYALTY_TYPES`. */
+      /** The card's content for each kind of visitor. The keys are values of `USER_LOYALTY_TYPES`. */
       userType?: Record<number, HomepageCard>;
     };
     visibility?: { tex?: ByCulture; clubPointIcon?: string };
@@ -271,7 +270,7 @@ export interface UserCoupon {
   couponName?: string;
   localName?: string;
   description?: string;
-  /** HTML. */
+  /** The terms as HTML. */
   terms?: string;
   couponEndDate?: string;
   remainingredemptions?: number;

@@ -13,8 +13,8 @@ export const isContent = ({ data: { label, action, category = '' } }: PreparedEv
     (action === 'Open' && category === 'Dialog'));
 
 /**
- * Builds the event for a change of the cart. Returns undefined before the cart has been synchronised for the first
- * time, because the change may only restore what the cart contained before.
+ * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
+ * because earlier changes may only restore products that were already in it.
  */
 function changed({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {
   if (!products || !data.quantity || !data.cartUpdateComplete) return undefined;

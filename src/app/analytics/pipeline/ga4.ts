@@ -23,8 +23,8 @@ function shown(event: string, prepared: PreparedEvent): Built {
 }
 
 /**
- * Builds the event for a change of the cart. Returns undefined before the cart has been synchronised for the first
- * time, because the change may only restore what the cart contained before.
+ * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
+ * because earlier changes may only restore products that were already in it.
  */
 function changed(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {
   if (!items || !values || !data.cartUpdateComplete) return undefined;
@@ -34,7 +34,7 @@ function changed(event: string, { data, products: items, values }: PreparedEvent
   return { event, ecommerce: { ...list, value: values.cartItemValue, items } };
 }
 
-/** The events for each step of the checkout. Steps with an empty list have none on purpose. */
+/** The events for each step of the checkout. For a step with an empty list, none is sent on purpose. */
 const STEPS: Record<string, string[]> = {
   'cart summary': ['view_cart'],
   'user address': ['begin_checkout', 'add_shipping_info'],

@@ -50,8 +50,8 @@ export class Pipeline {
   private sent: Promise<unknown> = Promise.resolve();
 
   /**
-   * Names of problems, which are sent with orders. `problems` concern the setup or the shopper's id, and stay.
-   * `warnings` are cleared once they have been sent.
+   * Names of problems, which are sent with orders. `problems` are those with the setup or the shopper's id. `warnings`
+   * are all others, and are cleared once they have been sent.
    */
   private readonly problems = new Set<string>();
   private readonly warnings = new Set<string>();
@@ -188,7 +188,7 @@ export class Pipeline {
       return undefined;
     };
     try {
-      // Without the shopper's consent, the order doesn't contain the ids either.
+      // Without the shopper's consent, the ids aren't sent with an order either.
       const [client, session] = consent ? await Promise.all([ask(CLIENT_ID), ask(SESSION_ID)]) : [];
       return {
         d: 1,

@@ -112,8 +112,8 @@ function describe(event: EventName, product: ReportedProduct): EventProduct {
     : [branch?.regularPrice, branch?.salePrice];
   const saved = regular && sale !== undefined && sale !== null && sale >= 0 ? regular - sale : undefined;
   const discount = saved === undefined ? undefined : saved * amount;
-  // The price is that of a whole unit of weight, such as a kilogram. If the cart counts pieces, converts it by the
-  // weight of one piece.
+  // The price is that of a unit of weight, such as a kilogram. If the cart counts pieces, multiplies it by the weight
+  // of one piece.
   const isByUnit = isWeighed && isUnitsWeighable(product) && (singleLine?.soldBy ?? product.soldBy) !== 'Weight';
   const inCart = (sum?: number) => number(sum && isByUnit ? sum * weight! : sum, 2);
   const category = family?.categoriesPaths?.[0]?.[0] ?? product.categories?.[0];

@@ -32,7 +32,8 @@ interface ProviderData {
 const WIDGET_PROVIDER = 2;
 
 /**
- * Reports what the shopper searches for and buys to a personalisation widget, if the retailer has chosen its provider.
+ * Reports what the shopper searches for and buys to a personalisation widget, if the retailer uses that widget's
+ * provider.
  */
 @Injectable({ providedIn: 'root' })
 export class QvAIAnalyticService {
@@ -41,7 +42,7 @@ export class QvAIAnalyticService {
   private readonly locals = analyticsLocals();
 
   async init(): Promise<void> {
-    // Without the widget's script in the build, the retailer's provider doesn't matter.
+    // If the build has no URL for the widget's script, it doesn't matter which provider the retailer uses.
     if (!qv.personalisation) return;
     const { languageId } = this.locals();
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';

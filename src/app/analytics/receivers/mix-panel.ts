@@ -57,7 +57,7 @@ export class QvMixPanel {
     // Keeps the library's timers from triggering Angular's change detection.
     this.zone.runOutsideAngular(() => {
       library.init(token, { track_pageview: 'full-url', ...(hasSecrets && { hooks }) });
-      // Later URLs may contain secrets, even if there are none now.
+      // Removes secrets from later URLs, even if the current one contains none.
       library.set_config({ hooks });
     });
     this.follow();
@@ -75,7 +75,7 @@ export class QvMixPanel {
       if (this.locals().userId) this.track('sign in');
       identify();
     });
-    // Separates the shopper from the next person who uses the device.
+    // Without this, the next shopper on this device might count as the same person.
     events.on('logout', () => this.library!.reset());
     events.on('login', identify);
     events.on('productPage.open', ({ product, itemsData = {} }) => {
@@ -148,10 +148,7 @@ function nameOf({ names, localName }: Product): string {
   return (names ? short : localName) || 'Undefined';
 }
 
-/**
- * Returns the line if it is the only one. A change of several lines at once isn't reported, because the app has made
- * it.
- */
+/** Returns the line if it is the only one. No events are sent for a change of several lines at once. */
 function single(lines: CartLine[]): CartLine | undefined {
   const [line] = lines;
   return lines.length === 1 && line.id && line.product.id && line.type !== DELIVERY ? line : undefined;

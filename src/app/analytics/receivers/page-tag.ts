@@ -21,7 +21,7 @@ declare module '../../frame/events' {
 }
 
 declare global {
-  /** The page's older analytics tag. The page itself has to create the trackers. */
+  /** The function of the page's older analytics tag. The page itself has to create the trackers. */
   var ga: ((command: string, ...details: unknown[]) => void) | undefined;
 }
 

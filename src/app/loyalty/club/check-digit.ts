@@ -1,6 +1,6 @@
 /**
- * Appends the check digit by which scanners notice reading errors. Returns a card number that contains letters as it
- * is.
+ * Appends the check digit, with which scanners detect reading errors. If the card number contains letters, returns it
+ * unchanged.
  */
 export function withCheckDigit(card: string): string {
   const sum = [...card].reverse().reduce((sum, digit, at) => sum + Number(digit) * (at % 2 ? 1 : 3), 0);

@@ -9,7 +9,7 @@ const TO_IDENTIFY = 1;
 
 export type Membership = UserLoyaltyClub & { isExpired: boolean };
 
-/** The data on which it depends what a club's form shows. */
+/** The data that determines what a club's form shows. */
 export interface ClubSituation {
   driver: LoyaltyDriver;
   membership?: Membership;

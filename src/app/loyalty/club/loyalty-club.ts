@@ -130,7 +130,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
     events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
-    // The new member's card is at the top of the screen.
+    // Shows a new member their card, which is at the top of the screen.
     events.on('loyaltyLogin', scrollToTop, destroyed);
     // From an open club, "back" first returns to the list of clubs.
     const back = () => {
@@ -334,8 +334,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const driver = this.loyaltyClubDriver!;
     this.inProgress = true;
     try {
-      // If the shopper has joined on another device in the meantime, shows their card instead of selling them another
-      // membership.
+      // If the shopper has joined on another device in the meantime, shows their card, so that they don't join twice.
       if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.openClubs();
       else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
@@ -355,7 +354,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async lookUp(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    // From now on, the form shows the captcha. For clubs that can also be joined, this setting would hide that choice.
+    // This makes the form show the captcha from now on. If the shopper can also join the club, it would hide that
+    // choice.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
@@ -373,7 +373,7 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   /**
-   * Confirms a membership that the shopper has begun on the provider's page, if that is still necessary. Shows no
+   * Confirms a membership that the shopper has begun on the provider's page, if it isn't confirmed yet. Shows no
    * failures, because the shopper hasn't asked for this.
    */
   private async confirm(): Promise<void> {

@@ -25,14 +25,14 @@ import type { LoyaltyValues } from './club-fields/club-fields';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has joined a club, or put a membership into the cart. Contains the shopper's id. */
+    /** The shopper has joined a club, or put a membership into the cart. The payload is the shopper's id. */
     loyaltyClubRegistration: number;
   }
 }
 
 /**
- * Registers shoppers with a loyalty club, or connects their existing card. Each type of driver has its own way. Shows
- * all failures, so that the caller needn't.
+ * Registers shoppers with a loyalty club, or connects their existing card. How that works depends on the type of the
+ * club's driver. Failures are shown here, so the caller needn't do that.
  */
 @Injectable({ providedIn: 'root' })
 export class MembershipConnection {
@@ -61,7 +61,7 @@ export class MembershipConnection {
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
     const { PaymentsService } = await insist(() => import('../../payments/payments-service'));
     await this.holdingReload(async () => {
-      // Counts the cards now, because the account always is the same object, and will contain the new card.
+      // Counts the cards before a new one is added, because `getUserSettings` always returns the same object.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
       const { creditCards = [] } = await this.user.getUserSettings(true);
@@ -91,7 +91,7 @@ export class MembershipConnection {
 
   /**
    * Registers the shopper with the club. Returns whether they want to see the list of clubs next. Rejects after a
-   * failure, which has been shown.
+   * failure, which the shopper has already been told.
    */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
     this.dataLayer.click('Register club membership');
@@ -189,8 +189,8 @@ export class MembershipConnection {
   }
 
   /**
-   * Shows a message to the new member, and then the screen that they choose. Returns whether they want to see the list
-   * of clubs. A tap outside the dialog only closes it.
+   * Shows a message to the new member, and opens the home screen if they choose that. Returns whether they have chosen
+   * the list of clubs instead.
    */
   private async welcome(message: Parameters<MDesign['ask']>[0]): Promise<boolean> {
     const isGoingHome = await this.design.ask(message);
@@ -199,8 +199,8 @@ export class MembershipConnection {
   }
 
   /**
-   * Emits `loyaltyLogin`, which reloads the shopper's account. This comes last, because a new card in the account
-   * reloads the app.
+   * Opens the home screen if the shopper wants that. Then emits `loyaltyLogin`, which reloads the account. This comes
+   * last, because a new card in the account reloads the app.
    */
   private async finish(isGoingHome: boolean): Promise<void> {
     if (isGoingHome) await quietly(this.state.go('app.home'));

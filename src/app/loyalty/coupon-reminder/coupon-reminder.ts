@@ -7,7 +7,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import type { UserCoupon } from '../types';
 import { QvIcon } from '../../frame/icons/icon';
 
-/** Reminds the shopper of a coupon. */
+/** A dialog that reminds the shopper of a coupon. */
 @Component({
   selector: 'coupon-reminder',
   imports: [AnchorUISref, QvDialog, QvIcon, TranslatePipe, UISref],

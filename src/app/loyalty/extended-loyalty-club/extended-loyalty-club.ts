@@ -133,7 +133,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     root.preventHistoryBack = back;
     this.destroyRef.onDestroy(() => {
       if (root.preventHistoryBack === back) root.preventHistoryBack = false;
-      // Reloads the app for the new card only now, so that the shopper could see the card before.
+      // Allows the reload that the new card causes. It was held back, so that the shopper could see the card first.
       this.reloadLater?.();
     });
     // A guest may log in while this screen is open, and may already be a member.
@@ -157,7 +157,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     return this.retailerSettings().loyaltyClubDriver?.clientConfig ?? {};
   }
 
-  /** Whether the shopper is a member, since today or before. */
+  /** Whether the shopper is a member, also if they have just joined. */
   protected get isMember(): boolean {
     return this.registrationLevel >= LEVELS.REGISTER_SUCCESS;
   }
@@ -205,8 +205,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   protected readonly register = task(async () => {
     this.isNewShopper = !this.loggedIn;
-    // Holds back the reload for the new card while the screen is open. If the shopper leaves before the response, the
-    // app reloads when the card is known.
+    // Holds back the reload that the new card causes until the shopper leaves this screen.
     this.reloadLater ??= this.session.putOffReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const welcome = () => {
@@ -222,7 +221,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloadLater = undefined;
     const params = { loyaltyClubDriverId: driver?.loyaltyClubDriverId };
     await quietly(this.state.go('app.premiumLoyaltyClub', params));
-    // Reloads the app for the new card, now that the next screen is open.
+    // The new card requires a reload, which was held back until the next screen is open.
     this.reloader.reload();
   });
 
@@ -236,8 +235,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   /**
-   * Creates an account with the membership, and logs in. Returns whether the shopper is a member now. If the account
-   * existed before, this may only have logged them in.
+   * Creates an account with the membership, and logs in. Returns whether the shopper is a member now. If they had an
+   * account before, they may only be logged in.
    */
   private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;

@@ -58,7 +58,10 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   private searched?: string;
   /** Whether the next response also updates the options of the filters. */
   private isRefreshing = false;
-  /** Whether a coupon was added to the cart or removed. The shopper's points have changed then, too. */
+  /**
+   * Whether a coupon was added to the cart or removed. If so, reloads the list, because the shopper's points may have
+   * changed, too.
+   */
   private couponReceived = false;
 
   async ngOnInit(): Promise<void> {
@@ -117,7 +120,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     const params: SearchParams = {};
     for (const filter of this.filters) filter.parse(params);
     const { term } = params.filters?.must ?? {};
-    // The back end has these ids as texts.
+    // The back end expects these ids as texts.
     if (term?.[TYPE]) term[TYPE] = this.filters[0].selected.map(String);
     try {
       const { searched: searchFilter } = this;
@@ -140,8 +143,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
-    // A search or filters may have left out coupons that are in the cart, so only a full list updates the following
-    // data.
+    // The rest needs all coupons. A search or a filter may have left out some that are in the cart.
     if (this.searched || this.isNarrowed) return;
     this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);

@@ -59,14 +59,14 @@ export class PremiumPage {
   /** Whether the visitor isn't logged in as a member, and is only known by the token in the URL. */
   isOneTimeUser = false;
   userPoints?: number;
-  /** Undefined while they are loading. */
+  /** Undefined while the coupons are loading. */
   personalCoupons?: UserCoupon[];
   /** Whether to show the animation for redeemed points. */
   showAnimation = false;
   private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
-  /** The points that the member has earned and redeemed. The promise is kept, so that they are loaded only once. */
+  /** The request for the points that the member has earned and redeemed. It is kept, so that it is sent only once. */
   private history?: Promise<LoyaltyMonth[]>;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -127,7 +127,10 @@ export class PremiumPage {
     return userPoints === undefined || !loyaltyClub ? undefined : pointsState(userPoints, loyaltyClub);
   }
 
-  /** Whether points are redeemed for the current cart. Doesn't look at `userPoints`, which may be 0 after that. */
+  /**
+   * Whether the shopper has redeemed points for the current cart. This doesn't depend on `userPoints`, which may be 0
+   * after the redemption.
+   */
   get isUsedPoints(): boolean {
     return !!this.loyaltyClub?.pointsToCashback && !!this.membership?.redeemedPointsAmount;
   }
@@ -221,7 +224,7 @@ export class PremiumPage {
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
     const { membership } = this;
-    // If the history couldn't be loaded, the shopper has been told. An empty dialog would be wrong.
+    // If the history couldn't be loaded, the shopper has been told. An empty dialog would say that there is no history.
     const months = membership && (await this.findForDialog(() => this.readHistory(membership)));
     if (!months) return;
     const load = () =>
@@ -252,7 +255,7 @@ export class PremiumPage {
     return this.destroyRef.destroyed ? undefined : answer;
   }
 
-  /** Runs a request that redeems points or cancels that. */
+  /** Redeems points, or cancels a redemption. The template shows whether that is in progress. */
   readonly change = task((make: () => Promise<void>) => make());
 
   private animate(): void {
@@ -272,7 +275,7 @@ export class PremiumPage {
     if (this.isUsedPoints) this.animate();
   });
 
-  /** Loads the history, but only once unless that fails. */
+  /** Loads the history once. After a failure, the next call tries again. */
   private readHistory({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
     return (this.history ??= this.loyalty.getLastTransactions(id).then(
       months => months ?? [],

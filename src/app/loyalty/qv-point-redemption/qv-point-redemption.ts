@@ -38,7 +38,7 @@ interface Visitor {
   imports: [AnchorUISref, QvIcon, UISref],
   templateUrl: './qv-point-redemption.html',
   styleUrl: './qv-point-redemption.scss',
-  // The static class applies before Angular has first rendered the component.
+  // Sets the class statically, too, so that it applies before Angular has first rendered the component.
   host: { class: 'loading', '[class.loading]': 'isLoading' },
 })
 export class QvPointRedemption {

@@ -12,7 +12,7 @@ import type { LoyaltyDriver } from '../../types';
 import { withCheckDigit } from '../check-digit';
 import type { Membership } from '../club-view';
 
-/** Card numbers that fit into a UPC barcode. Together with the check digit, it has 12 digits. */
+/** Card numbers that fit into a UPC barcode, which has 11 digits and a check digit. */
 const SCANNED = /^\d{11}$/;
 
 /** Shows the shopper's club cards, and the clubs that they can still join. */

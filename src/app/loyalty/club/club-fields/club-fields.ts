@@ -7,7 +7,7 @@ import { TypedAs } from '../../../frame/widgets/typed-as';
 
 /** A field in the form of a loyalty club. */
 export interface LoyaltyField {
-  /** The name of the value in the request. */
+  /** The name under which the value is sent to the back end. */
   key: string;
   /** The untranslated label. */
   name: string;
@@ -99,7 +99,7 @@ export class ClubFields {
   readonly fields = input.required<LoyaltyField[]>();
   /** The fields' values by key. The shopper's input is written into this object. */
   readonly values = input.required<LoyaltyValues>();
-  /** The label of all checkboxes, instead of their names. */
+  /** The label of all checkboxes. If it is missing, each one shows the name of its field. */
   readonly checkboxLabel = input<string>();
   protected readonly autocomplete = AUTOCOMPLETE;
   protected readonly pleaseEnter = pleaseEnter;
