@@ -12,7 +12,7 @@ interface Zone {
 }
 const current = () => (globalThis as unknown as { Zone: { current: Zone } }).Zone.current;
 
-/** Return the device and the app to which the code belongs that is running now. */
+/** These return the device and the app that the running code belongs to. */
 const running = () => current().get('device') as Device | undefined;
 const app = () => current().get('app') as { isOpen: boolean } | undefined;
 
@@ -52,7 +52,7 @@ export const apart = (providers: Provider[]): EnvironmentInjector =>
     TestBed.inject(EnvironmentInjector),
   );
 
-/** A phone on which a test can open and close the app, with the shopper's cart. Call `shareWorld` first. */
+/** A simulated phone on which a test can open and close the app, with the shopper's cart. */
 export class Device {
   readonly storage = ownStorage();
   readonly listeners: [string, (event: object) => void][] = [];

@@ -187,7 +187,7 @@ export class AttemptOutcome {
     const { approved, branchId, orderId, sentAt, foundId } = unused;
     const found = sentAt && !foundId ? await this.find(unused) : foundId;
     if (found === 'unknown') return;
-    // The back end doesn't say which payments a change of an order has used, so these are kept.
+    // For a change of an order, the back end doesn't say which payments it has used. So none of them is released.
     const isPaying = sentAt && typeof found === 'number' && (orderId || (await this.search.isPaidBy(found, approved)));
     for (const payment of isPaying ? [] : approved) {
       const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;

@@ -80,7 +80,7 @@ it('replaces a negative amount by 0, also in the shopper’s entry', () => {
 it.each([
   { entered: {}, stamps: 50, stampsWithTax: 54, cash: 86 },
   { entered: { fsAmount: 25 }, stamps: 50, stampsWithTax: 54, cash: 59 },
-  // Cash benefits can pay for products for 36 that food stamps can't pay for.
+  // 36 is the price of the products that only cash benefits can pay for.
   { entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
   { entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
   { entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
@@ -104,7 +104,7 @@ it.each([
   { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
   { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
   { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
-])('with $due due, lowers $entered to $expected and leaves $rest', ({ cart, due, entered, expected, rest }) => {
+])('with $due due, lowers EBT $entered to $expected, leaving $rest', ({ cart, due, entered, expected, rest }) => {
   const fitted: EbtEntered = { ...entered };
   fitEntered(fitted, cart(), due);
   const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;

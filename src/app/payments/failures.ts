@@ -20,8 +20,8 @@ export function alreadyPlaced({ statusCode, response }: OrderFailure): number | 
 export const isBeyondCredit = ({ response }: OrderFailure): boolean => response?.code === 'creditCustomerLimited';
 
 /**
- * Alert for an order whose slot is gone. Each screen has to show it, because the next step depends on the screen. The
- * alerts for failed requests leave out this failure.
+ * The alert for an order whose slot is gone. Callers have to show it themselves, because the next step depends on the
+ * screen. The general alert for failed requests doesn't appear for this failure.
  */
 export const SLOT_GONE = {
   title: 'Time slot unavailable',

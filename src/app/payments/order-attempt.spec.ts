@@ -132,12 +132,12 @@ it.each<[string, typeof latest, number[], boolean]>([
 });
 
 it.each<[string, number, number[], string[], OrderStatus?]>([
-  ['shows the order if its status says so', 118, [4], []],
+  ['shows the order if it is confirmed now', 118, [4], []],
   ['releases the payment if the order still waits for it', 117, [], [free]],
   ['releases the payment if the order still has its old status', 118, [], [free], 118],
   ['releases the payment if the order was cancelled', 4, [], [free]],
   ['releases the payment if the order doesn’t exist any more', 0, [], [free]],
-])('after an approved change got no response, a new page %s', async (_, status, found, requests, before = 117) => {
+])('if the approval of a change got no response, a new page %s', async (_, status, found, requests, before = 117) => {
   await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
   statusId = status;
   await look();
@@ -145,7 +145,7 @@ it.each<[string, number, number[], string[], OrderStatus?]>([
 });
 
 it.each<[string, number, number, OrderStatus?]>([
-  ['isn’t paid again if another device has done so', 118, 0],
+  ['isn’t paid if another device has already paid for it', 118, 0],
   ['is paid if the order waits for the approval', 117, 1],
   ['is paid if the order was approved before, but not paid', 118, 1, 118],
   ['is paid if the order’s status can’t be loaded', 0, 1],

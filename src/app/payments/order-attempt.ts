@@ -83,7 +83,8 @@ export class OrderAttempt {
     const ending = await running.finally(() => (this.running = undefined));
     this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
     if (ending === 'busy') return { is: 'given up' };
-    // The card may have been deleted on another device. Loads the account again, so that it can't be chosen once more.
+    // The card may have been deleted on another device. Loads the account again, so that the shopper can't choose this
+    // card.
     if (ending.is === 'refused') void this.user.refresh();
     return ending;
   }
@@ -188,8 +189,8 @@ export class OrderAttempt {
       }
       const { statusCode = 0 } = failure;
       if (!left || (statusCode >= 300 && statusCode < 500)) {
-        // This try may have been refused only because an earlier one has placed the order. Its slot is taken then, and
-        // its cart is empty.
+        // An earlier try may have placed the order after all. The back end refuses this one then, because the slot is
+        // taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
         this.pending.open = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
         const id = alreadyPlaced(failure);
@@ -201,7 +202,7 @@ export class OrderAttempt {
 
   private async findProblem({ order, total }: Payable): Promise<Problem | undefined> {
     const { cartId, orderId } = order;
-    // Without a cart, the shopper has only approved changes that the store has made. Their total can't change.
+    // Without a cart, the shopper approves changes that the store has made to an order. The total of these is fixed.
     if (!cartId) return undefined;
     const problem = await this.totals.findProblem(total, cartId);
     // Another device has ended the edit of the order. `OrderEdit` notices that by itself.
@@ -240,9 +241,9 @@ export class OrderAttempt {
 }
 
 /**
- * Returns the payments that the shopper has approved: those by EBT card, and the main payment, which is the last.
- * Tokens of gift cards, vouchers and points are no approvals. They only identify the card or the points, and can pay
- * for the next order, too.
+ * Returns the payments that the shopper has approved: those by EBT card, and the main payment, which is the last. Gift
+ * cards, vouchers and points have tokens, too, but these need no release: they only identify the card or the points,
+ * and can also pay for the next order.
  */
 const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(

@@ -130,7 +130,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'no points if the main method can’t be combined with them',
+    'a method that can’t be combined with points',
     {
       paymentMethod: 'CallCustomer',
       isStandAlonePaymentMethod: true,
@@ -163,7 +163,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     [{ methodId: 4, billingAgreement: 'agreed' }],
   ],
   ['credit from the retailer', { paymentMethod: 'CustomerCredit' }, [{ methodId: 7, isMain: true }]],
-])('pays with %s', (_, details, expected, isRememberCardsMode = true) => {
+])('creates the right payments for %s', (_, details, expected, isRememberCardsMode = true) => {
   const payments = orderPayments(details, { total: 100, goods: 100 }, isRememberCardsMode);
   expect(payments).toMatchObject(expected);
   expect(payments).toHaveLength(expected.length);

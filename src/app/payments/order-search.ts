@@ -18,8 +18,8 @@ export interface OrderQuery {
    */
   orderId?: number;
   /**
-   * Status of that order when the shopper saw its price. As long as the order has this status, the change hasn't
-   * arrived.
+   * Status of that order when the shopper saw its price. If the order still has this status, the back end hasn't
+   * received the change.
    */
   statusId?: OrderStatus;
   cartId?: number;
@@ -48,8 +48,8 @@ export class OrderSearch {
   }
 
   /**
-   * Call this before anything is paid. Doesn't search if the order is being edited in the cart, because `OrderEdit`
-   * notices by itself if another device ends the edit.
+   * Looks for an existing order before anything is paid. Doesn't do so while an order is being edited in the cart,
+   * because `OrderEdit` notices by itself if another device ends the edit.
    */
   async askFirst(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId } = about;
@@ -59,8 +59,8 @@ export class OrderSearch {
   }
 
   /**
-   * Searches the shopper's latest orders if the back end refuses the request, for example because the cart or the slot
-   * no longer exists.
+   * Looks for an existing order. If the back end refuses the request, for example because the cart or the slot no
+   * longer exists, searches the shopper's latest orders instead.
    */
   async askAnyway(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     try {

@@ -111,7 +111,7 @@ const paidByCard = ({ skip3DS, paymentToken: token, ...answer }: PaymentFinish):
   return { token, authNum, isPaymentCompleted, preAuthAmount, ...(paymentsNumber && { paymentsNumber }) };
 };
 
-/** Returns the branch's address, which is sent with the payment of a pickup order. */
+/** Returns the address of the branch. It is sent with the payments of pickup orders. */
 export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => ({
   addressText: branch?.location,
   city: branch?.city,

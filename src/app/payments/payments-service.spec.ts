@@ -150,7 +150,7 @@ describe('a page in a frame', () => {
     { answer: {}, error: new Error('canceled') },
     { answer: { error: 'No funds' }, error: 'No funds' },
     { answer: { error: { error: 'No funds' } }, error: 'No funds' },
-  ])('returns $answer as a successful payment: $isPaid', async ({ answer, isPaid, error }) => {
+  ])('a payment with the finish message $answer succeeds: $isPaid', async ({ answer, isPaid, error }) => {
     const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();

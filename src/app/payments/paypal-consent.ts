@@ -4,8 +4,8 @@ import type { PaymentDetails } from './types';
 const { PAYPAL } = PAYMENT_METHODS.NAMES;
 
 /**
- * Whether the shopper has consented to a single PayPal payment. The consent can be used for only one attempt to order.
- * If that attempt fails, the consent is released.
+ * Whether the shopper has consented to a single PayPal payment. The consent is valid for only one attempt to order. If
+ * that attempt fails, the payment is released.
  */
 export const isConsentGiven = ({ paymentMethod, paymentToken, paypalPayerId, paypalAccount }: PaymentDetails = {}) =>
   paymentMethod === PAYPAL && !!paymentToken && !!paypalPayerId && paypalAccount?.payerId === paypalPayerId;

@@ -36,8 +36,8 @@ interface Memory {
 }
 
 /**
- * Stores attempts to order on the device until their result is known. Each shopper has their own attempts, which stay
- * stored until their next login. They are also kept apart by retailer, because a shop may have several.
+ * Stores attempts to order on the device until their result is known, separately for each shopper and each retailer. If
+ * the shopper logs out, their attempts wait for their next login.
  */
 @Injectable({ providedIn: 'root' })
 export class PendingOrders {

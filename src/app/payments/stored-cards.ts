@@ -70,9 +70,9 @@ export class StoredCards {
   }
 
   /**
-   * Asks the shopper whether the page for a new card may use an address for the bills. The default is their first
-   * address. Returns the address and the decision as options for that page, or no options if the retailer doesn't want
-   * this. Rejects without a reason if the shopper cancels.
+   * Asks the shopper whether `address`, or else their first address, may be the billing address of a new card. Returns
+   * the options for the card's page: the address and the shopper's decision. They are empty if the retailer doesn't use
+   * billing addresses. Rejects without a reason if the shopper cancels.
    */
   async askBillingAddress(address?: Address): Promise<AddCardOptions> {
     const user = await this.user.getUserSettings();

@@ -4,7 +4,7 @@ import { readAnew } from '../cart/sync/settled';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
 
-/** What an order costs. */
+/** The total that an order had when the shopper saw it, and a function that returns the current one. */
 export interface Total {
   /** The total that the shopper has seen. */
   shown: number;
@@ -24,8 +24,8 @@ export class TotalCheck {
   private readonly events = inject(Events);
 
   /**
-   * Loads the cart again, and returns why it can't be ordered, if there is a reason. The back end also removes products
-   * that are no longer sold.
+   * Loads the cart again, and returns why it can't be ordered, or undefined if it can. The back end may remove products
+   * from the cart that are no longer sold.
    */
   async findProblem({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
     const isRead = await readAnew(this.cart, this.events, { isPress: true });

@@ -23,7 +23,7 @@ export interface CheckoutPaymentMethod {
   isPrimary?: boolean;
   /** Whether the method has to pay the whole order, so that it can't be combined with gift cards or points. */
   isStandAlone?: boolean;
-  /** Whether a gift card needs its CVV. Set by the app, not by the back end. */
+  /** Whether the shopper has to enter the CVV of a gift card. Set by the app, not by the back end. */
   isCvvRequired?: boolean;
 }
 
@@ -199,7 +199,7 @@ export interface PaymentFinish {
 export interface AddCardOptions {
   cartId?: number;
   orderId?: number;
-  /** Whether the address below may be used for the card's bills. */
+  /** Whether the address below may be used as the billing address. */
   sendUserAddress?: boolean;
   address?: string;
   city?: string;
@@ -227,7 +227,7 @@ export interface PayOptions {
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Messages from the page in the payment frame: it has loaded, or the shopper has finished there. */
+    /** Messages from the page in the payment frame: it has loaded, or the shopper has left it. */
     'init_cart_iframe_redirect.loaded': unknown;
     'init_cart_iframe_redirect.finished': unknown;
   }

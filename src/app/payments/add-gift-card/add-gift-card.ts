@@ -109,7 +109,9 @@ export class AddGiftCardCtrl implements OnInit {
     return (this.entries[id] ??= {});
   }
 
-  /** Whether the method is a voucher, but the shopper pays the rest without a credit card, which vouchers require. */
+  /**
+   * Whether the shopper can't use this card, because it is a voucher and vouchers require a credit card for the rest.
+   */
   protected isGiftCardNotEligible(id: PaymentMethodId): boolean {
     return isVoucher(id) && this.details().paymentMethod !== CREDIT_CARD;
   }

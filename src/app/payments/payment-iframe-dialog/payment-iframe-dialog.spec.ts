@@ -98,7 +98,7 @@ it.each([
   { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
   { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
   { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
-])('closes $closes time(s) if method $paymentMethodId loads $failure', async ({ paymentMethodId, failure, closes }) => {
+])('shows $closes alert(s) if method $paymentMethodId loads $failure', async ({ paymentMethodId, failure, closes }) => {
   const { load, hide, alert } = open({ paymentMethodId });
   await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);

@@ -109,8 +109,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   }
 
   /**
-   * Called for every page that loads in the frame. Makes the frame visible, unless the page is one of the back end that
-   * only redirects.
+   * Called for every page that loads in the frame. Makes the frame visible, unless it still contains the back end's own
+   * page, which only redirects.
    */
   protected async checkPage(): Promise<void> {
     // The frame also loads an empty page, before it gets its URL. That one doesn't count.

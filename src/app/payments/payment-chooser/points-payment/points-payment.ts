@@ -64,8 +64,8 @@ export class PointsPayment {
   }
 
   /**
-   * Whether to show the button that redeems points. It also shows if nothing is left to pay. A tap then opens an alert
-   * that says so.
+   * Whether to show the button that redeems points. If nothing is left to pay, the button stays visible, but a tap only
+   * opens an alert that explains this.
    */
   protected get canRedeem(): boolean {
     return !leftToPay(this.details(), this.bill) || !!this.usable;
