@@ -45,7 +45,7 @@ export class App implements DoCheck {
     afterNextRender(() => void this.takePlace(shown));
   }
 
-  /** Replaces the placeholder that imitates the shop, part by part: first by the screen, then by the bars. */
+  /** Removes the placeholder that imitates the shop, part by part, as the first screen and the bars are drawn. */
   private async takePlace(shown: Promise<void>): Promise<void> {
     await this.dialogs.headStart;
     void shown.then(() => uncover('section'));

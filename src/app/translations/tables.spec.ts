@@ -30,14 +30,14 @@ it.each(languages)(
   },
 );
 
-it('all languages have the same texts', () => {
+it('every language translates the same texts', () => {
   const [, first, ...others] = languages;
   const texts = Object.keys(first.translations).sort();
   for (const { translations } of others) expect(Object.keys(translations).sort()).toEqual(texts);
   expect(Object.keys(EnLanguage.translations).filter(key => !(key in first.translations))).toEqual([]);
 });
 
-it('the placeholders are spelled the same in all languages, in upper or lower case', () => {
+it('placeholders have the same spelling and letter case in all languages', () => {
   const [, first, ...others] = languages;
   for (const [key, text] of Object.entries(first.translations)) {
     if (key === 'searchtext_storename_placeholder' || FREE.includes(key)) continue;

@@ -55,35 +55,35 @@ it.each<[string, Setup, string]>([
 });
 
 it.each<[string, Setup, FieldKey | undefined]>([
-  ['the city is empty', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
-  ['the address line and the city are empty', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
+  ['reports an empty city', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
+  ['reports an empty address line before an empty city', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
   [
-    'the address line is empty, but the coordinates are known',
+    'accepts an empty address line if the coordinates are known',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, address: { city: 'Haifa', lat: 1, lng: 1 } },
     undefined,
   ],
   [
-    'the street is empty in a city with a single zip code',
+    'accepts an empty street in a city with a single zip code',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Haifa' } },
     undefined,
   ],
   [
-    'the street is empty in a city with several zip codes',
+    'reports an empty street in a city with several zip codes',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat' } },
     'street',
   ],
   [
-    'the house number is 0',
+    'reports a house number of 0',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'herzl', houseNumber: 0 } },
     'houseNumber',
   ],
   [
-    'the city has no such street',
+    'reports a street that isn’t in the city',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'Jaffa', houseNumber: 1 } },
     'street',
   ],
   [
-    'the city has no such street, in the account',
+    'reports a street that isn’t in the city, also in the account',
     {
       retailer: { deliveryAreaMethod: CITY },
       isAccount: true,
@@ -92,19 +92,19 @@ it.each<[string, Setup, FieldKey | undefined]>([
     'street',
   ],
   [
-    'a field is empty that the retailer’s own form requires',
+    'reports an empty field that the retailer’s own form requires',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
-])('if $0, the first invalid field is $2', async (_, setup, problem) => {
+])('%s', async (_, setup, problem) => {
   expect(await (await open(setup)).form.findProblem()).toBe(problem);
 });
 
 it.each([
-  ['several results', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['several results, of which none is chosen', true, async () => ({ results: [{ street: 'Herzl' }] })],
   ['no result', false, async () => ({ results: [] })],
-  ['no result, because the request fails', false, () => Promise.reject({ statusCode: 502 })],
-])('a zip code lookup with %s and no choice leaves the fields disabled: %s', async (_, isClosed, answer) => {
+  ['a failed request', false, () => Promise.reject({ statusCode: 502 })],
+])('after a zip code lookup with %s, the fields are disabled: %s', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -310,7 +310,7 @@ describe('if the maps service checks addresses', () => {
     expect(await form.findUnknown()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.findProblem()).toBeUndefined();
-    // The checkout stores the address line, but not the pin.
+    // If the shopper returns to the form later, it no longer knows about the pin, and shows the address line.
     expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();
     expect(form.fields).toEqual(['city', 'address', 'zipCode']);

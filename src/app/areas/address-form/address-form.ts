@@ -92,7 +92,7 @@ export class AddressForm {
     this.begun = begun ?? { ...address };
     this.isAccount = isAccount;
     this.showErrors = false;
-    // The account calls this method after each save, but should ask only once.
+    // In the account, this method is called after each save, but the form should ask only once.
     if (!isAccount) this.isHouseNumberAsked = false;
     this.hadStreet = !!address.street?.trim();
     const [{ isEnabled }, retailer] = await Promise.all([
@@ -337,8 +337,9 @@ export class AddressForm {
   }
 
   /**
-   * Looks up a typed value in a list, and spells it like there. If the list has another name for it now, `isChosen`
-   * finds it. Returns undefined if the value isn't in the list, or if there is no list or it can't be loaded.
+   * Looks up a typed value in a list, and copies its spelling from there. `isChosen` finds an option that the shopper
+   * has chosen before, but that has another name now. Returns undefined if the value isn't in the list, or if there is
+   * no list or it can't be loaded.
    */
   private async findListed<T extends { name: string }>(
     field: 'city' | 'street' | 'country',

@@ -18,7 +18,7 @@ const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
 /** The longest time to wait for the maps service, in milliseconds. */
 const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null, isSuggestedAddress: false };
-/** Clears both fields, because the address line contains the street and the house number. */
+/** Clears the fields for street and house number, because the address line contains both. */
 const NO_HOUSE = { street: '', houseNumber: '' };
 const TYPED = { hasHouseNumberAndRoute: true, isShowEditAddress: false, isDisabledAddressField: false };
 const PINNED = { city: true, text1: true, zipCode: true, state: true };
@@ -33,7 +33,7 @@ export class AddressPlace {
 
   rules!: AddressRules;
   address: FormAddress = {};
-  /** A copy of the address from the last time that a value was accepted. It shows which field has changed since. */
+  /** A copy of the address from when the form last processed a change. It shows which fields have changed since. */
   backupAddress: FormAddress = {};
   /**
    * The address in the shopper's account. If the shopper types the same address again, it gets the stored coordinates.
@@ -53,7 +53,7 @@ export class AddressPlace {
   private lookups: Promise<unknown> = Promise.resolve();
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
 
-  /** Marks the current values as accepted. */
+  /** Saves a copy of the address, by which later changes are detected. */
   backup(): void {
     this.backupAddress = { ...this.address };
   }

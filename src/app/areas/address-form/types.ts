@@ -11,7 +11,10 @@ export interface FormAddress extends Address {
   listedCity?: { id: number; name: string };
   /** False if the address comes from a pin on the map, and lacks the street or the house number. */
   hasHouseNumberAndRoute?: boolean;
-  /** Whether the address comes from such a pin. If so, the address line is disabled until the shopper taps "Edit". */
+  /**
+   * Whether the address comes from a pin on the map and is incomplete. If so, the address line is disabled until the
+   * shopper taps "Edit".
+   */
   isShowEditAddress?: boolean;
   isDisabledAddressField?: boolean;
   geoCoordinates?: LatLng;

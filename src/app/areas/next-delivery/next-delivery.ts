@@ -67,7 +67,7 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
-  /** When the slots have to be loaded again. By then, the next slot may be over, or "Today" no longer right. */
+  /** When the slots have to be loaded again. By then, the next slot may have begun, or "Today" may be over. */
   private freshUntil = 0;
   private midnight?: ReturnType<typeof setTimeout>;
   protected showMoreDetails = false;

@@ -83,7 +83,7 @@ export class InstallApp {
 
   constructor() {
     if (globalThis.nativeShell || onDevice.getItem(CLOSED_KEY) !== null) return;
-    // The first screen may not be open yet.
+    // The name is empty if the first screen isn't open yet.
     const { name } = inject(StateService).current;
     let hasLeft = !!name && name !== 'app.home';
     const leave = () => {

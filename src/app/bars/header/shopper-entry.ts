@@ -8,7 +8,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 
 /**
- * The login button, or a link to the shopper's account. It is only visible in a wide window, as the side menu contains
+ * The login button, or a link to the shopper's account. It is only visible in a wide window. The side menu contains
  * both, too.
  */
 @Component({

@@ -71,8 +71,8 @@ export class SideMenu implements AfterViewChecked {
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
   /**
-   * Whether to show the entries. They depend on the retailer and on the shopper's account, and would move while the
-   * shopper taps them.
+   * Whether to show the entries. They depend on the retailer and on the shopper's account. If they appeared earlier,
+   * they would move while the shopper taps them.
    */
   protected isSettled = false;
 
@@ -203,7 +203,7 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected setLanguage(language: Language): void {
-    // If the texts can't be loaded, reports this like missing code, about which the shopper gets an alert.
+    // If the texts can't be loaded, the error handler shows the same alert as for missing code.
     this.config
       .setLanguage(language, true)
       .catch(error => this.errors.handleError(error))
