@@ -12,11 +12,16 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES } from '../enums';
 
-/** The others can't be chosen where this leads to, which would say that nobody delivers there. */
+/**
+ * Whether the choose-area dialog can find the area. For others, it would say that the retailer doesn't deliver there.
+ */
 const isOffered = ({ deliveryTypeId }: Area) =>
   deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
 
-/** Tells whether the retailer serves an area. Changes nothing itself, but leads to where the area can be chosen. */
+/**
+ * A dialog that tells whether the retailer serves an area. It doesn't set the area, but opens the choose-area dialog
+ * for that.
+ */
 @Component({
   selector: 'qv-delivery-area-alert',
   imports: [FormsModule, QvAutocomplete, QvAutocompleteInput, QvDialog, LoadFailed, TranslatePipe],
@@ -60,14 +65,14 @@ const isOffered = ({ deliveryTypeId }: Area) =>
     </qv-dialog>
   `,
   styles: `
-    /* The list would move the field up and down while it is typed into. */
+    /* A fixed height keeps the input in its place while the list of suggestions changes. */
     qv-dialog {
       @media (width < 600px) {
         min-height: calc(100dvh - 40px);
       }
     }
 
-    /* The list stands in the flow, where the dialog doesn't cut it off. */
+    /* Puts the list into the normal flow, because the dialog would cut off a floating list. */
     qv-autocomplete {
       display: block;
       position: static;
@@ -84,12 +89,15 @@ export class DeliveryAreaAlert {
   private readonly dialog = inject(OpenDialog);
   private readonly user = inject(User);
   private areas!: Promise<Area[]>;
-  /** The list that comes with the focus takes no room from a keyboard then. */
+  /**
+   * Whether to focus the input at once, which opens the list of areas. On a touch screen, a keyboard would cover the
+   * list.
+   */
   protected readonly hasMouse = matchMedia('(hover: hover)').matches;
   protected hasFailed = false;
   searchText = '';
   protected selectedArea: Area | null = null;
-  /** No area, and no town in one, begins like the typed text. */
+  /** Whether no area or town begins with the typed text. */
   protected isUnknown = false;
 
   constructor() {
@@ -108,7 +116,7 @@ export class DeliveryAreaAlert {
     const areas = await this.areas;
     const text = this.searchText.trim().toLowerCase();
     const isMeant = ({ name }: { name?: string }) => !!name?.toLowerCase().startsWith(text);
-    // Shoppers know their town, which needn't be what the area is called.
+    // Search the towns of each area, too, because shoppers may not know the name of the area.
     const found = areas.flatMap(area => {
       const named = [area, ...(area.names ?? [])].find(isMeant);
       return named ? { ...area, name: named.name } : [];

@@ -34,7 +34,7 @@ function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express
 it.each([
   ['the first free slot', ['', 'ab', 'cDE', 'F'], '2 D'],
   ['the last day, if no slot is free', ['', 'a', ''], '2 '],
-])('selects %s at the start', async (_name, days, expected) => {
+])('at the start, selects %s', async (_name, days, expected) => {
   const { chosen, shown } = show({ days: days.map(day) });
   await shown;
   expect(chosen()).toBe(expected);
@@ -63,7 +63,7 @@ it('replaces a chosen slot that is no longer free', async () => {
 
 it.each([
   ['the chosen day', 'CD', '1 '],
-  ['the first day with a free slot if the chosen day has none', 'cd', '0 '],
+  ['the first day with free slots instead of a full one', 'cd', '0 '],
 ])('if the shopper has to choose, shows %s without selecting a slot', async (_name, slots, expected) => {
   const days = [day('AB'), day(slots, 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
@@ -76,9 +76,9 @@ it.each([
 });
 
 it.each([
-  { name: 'is chosen at once by who wants it', isWanted: true, fits: true, slot: 'A' },
-  { name: 'isn’t while the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
-  { name: 'leaves its day the other slots', isWanted: false, fits: true, slot: 'B' },
+  { name: 'is selected at once in express mode', isWanted: true, fits: true, slot: 'A' },
+  { name: 'isn’t selected if the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
+  { name: 'isn’t selected outside express mode', isWanted: false, fits: true, slot: 'B' },
 ])('an express slot $name', async ({ isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };

@@ -5,7 +5,7 @@ import { hubAddress } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { hubRetailer } from '../../frame/mobile-data';
 
-/** Above the header of a shop that belongs to a hub: the way back to it. */
+/** A band above the header of a shop that belongs to a hub, with a link back to the hub. */
 @Component({
   selector: 'hub-band',
   imports: [QvIcon, TranslatePipe],
@@ -28,7 +28,7 @@ import { hubRetailer } from '../../frame/mobile-data';
       min-height: 44px;
     }
 
-    /* The hub's colour may be any. */
+    /* The band can have any colour, so the link needs its own background. */
     a {
       background: var(--surface);
       color: var(--text);
@@ -45,7 +45,7 @@ import { hubRetailer } from '../../frame/mobile-data';
 export class HubBand {
   protected readonly hubAddress = hubAddress;
   protected readonly hub = hubRetailer();
-  /** Six digits may come without their "#". */
+  /** Adds the "#" if it is missing before six digits. */
   protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly state = inject(StateService);
 }
