@@ -18,7 +18,7 @@ import { Component } from '@angular/core';
       border: 4px solid color-mix(in srgb, var(--theme-color) 20%, transparent);
       border-block-start-color: var(--theme-color);
       border-radius: 50%;
-      /* It may stand over a picture. */
+      /* Keeps the ring visible in front of a picture. */
       background: var(--surface);
       box-shadow: 0 0 0 6px var(--surface);
       visibility: hidden;

@@ -173,14 +173,17 @@ describe('the main domain', () => {
 
   it.each([
     {
-      when: 'it answers',
+      when: 'is the retailer’s domain if that responds to a ping',
       answers: { [lookup]: { url: 'shop.example' }, [ping]: 'pong' },
       domain: 'https://shop.example/',
     },
-    { when: 'it answers something else', answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' } },
-    { when: 'none is known', answers: { [lookup]: {} } },
-    { when: 'the look-up fails', answers: {} },
-  ])('when $when', async ({ answers, domain = API_BASE_URL }) => {
+    {
+      when: 'is the default if the retailer’s domain responds with something else',
+      answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' },
+    },
+    { when: 'is the default if the back end knows no domain', answers: { [lookup]: {} } },
+    { when: 'is the default if the look-up fails', answers: {} },
+  ])('$when', async ({ answers, domain = API_BASE_URL }) => {
     const { retailer, request } = setUp(
       url => (answers as Record<string, unknown>)[url] ?? Promise.reject({ status: 500 }),
     );

@@ -10,11 +10,29 @@ afterEach(() => {
 });
 
 it.each([
-  { where: 'in the phone app, at the event', given: shell, event: true, after: 0, ready: true },
-  { where: 'in the phone app that lost the event', given: shell, event: false, after: 3000, ready: true },
-  { where: 'in the phone app, too early', given: shell, event: false, after: 2900, ready: false },
-  { where: 'in a browser', given: undefined, event: true, after: 9000, ready: false },
-])('$where: ready $ready', async ({ given, event, after, ready }) => {
+  {
+    where: 'is ready in the phone app when “deviceready” is emitted',
+    given: shell,
+    event: true,
+    after: 0,
+    ready: true,
+  },
+  {
+    where: 'is ready in the phone app after three seconds without the event',
+    given: shell,
+    event: false,
+    after: 3000,
+    ready: true,
+  },
+  {
+    where: 'isn’t ready in the phone app shortly before three seconds without the event',
+    given: shell,
+    event: false,
+    after: 2900,
+    ready: false,
+  },
+  { where: 'is never ready in a browser', given: undefined, event: true, after: 9000, ready: false },
+])('$where', async ({ given, event, after, ready }) => {
   vi.useFakeTimers();
   globalThis.nativeShell = given;
   const heard = vi.fn();
