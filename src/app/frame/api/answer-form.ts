@@ -15,8 +15,8 @@ const NUMBER =
 
 /**
  * Lists that a back end may leave out of its response if they are empty. The key is the name of the field that contains
- * the list's record, with "[]" if that field is a list of records. If the response itself contains the list, the key is
- * the last word of the request's URL.
+ * the object with the list, followed by "[]" if that field is a list of objects. If the response itself is the object
+ * with the list, the key is the last word of the request's URL.
  */
 const LISTS: Partial<Record<string, string[]>> = {
   'address_components[]': ['types'],
@@ -94,8 +94,7 @@ function asText(value: unknown): unknown {
 }
 
 /**
- * Doesn't convert texts with more than 15 digits or with leading zeros, because a number would lose some of these
- * digits.
+ * Converts a text to a number, unless it has leading zeros or more than 15 digits. A number would lose some of these.
  */
 function asNumber(value: unknown): unknown {
   return typeof value === 'string' && /^-?(?!0\d)\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;

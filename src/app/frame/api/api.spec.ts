@@ -101,7 +101,7 @@ describe('aborting a request', () => {
 it.each([
   { options: {}, events: ['error a', 'response a'], count: 1 },
   { options: { fireAndForgot: true }, events: ['response a'], count: 0 },
-])('with $options, a failed request emits its events, without secret data', async ({ options, events, count }) => {
+])('with options $options, a failed request emits events without secret data', async ({ options, events, count }) => {
   const { api, http, heard, loading } = setUp();
   const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
   const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);

@@ -25,7 +25,10 @@ export interface HttpOptions {
    * page.
    */
   unread?: boolean;
-  /** Waits three minutes for the response instead of one, because the back end has to ask a bank, or a file is sent. */
+  /**
+   * Whether to wait three minutes for the response instead of one. For requests that send a file, or for which the back
+   * end asks a bank.
+   */
   takesLong?: boolean;
   /** For a request on behalf of a logged-in shopper: returns whether the login that was sent is still valid. */
   isLoginHeld?: () => boolean;
@@ -37,7 +40,9 @@ export interface HttpAnswer<T = unknown> {
    * and can be destructured like an object without fields.
    */
   data: T;
-  /** 0 if there was no response, and `UNREADABLE` if it was unusable or took too long. */
+  /**
+   * The HTTP status. It is 0 if there was no response, and `UNREADABLE` if the response was unusable or took too long.
+   */
   status: number;
   statusText: string;
   headers: Headers;
@@ -64,7 +69,7 @@ export class Http {
   private readonly zone = inject(NgZone);
   private readonly cached = new Map<string, Answered>();
 
-  /** Returns the response. Rejects with it if the status isn't one of success. */
+  /** Returns the response. If the request fails, rejects with the response, too. */
   async send(config: HttpOptions): Promise<HttpAnswer> {
     const answer: HttpAnswer = { data: null, status: 0, statusText: '', headers: new Headers(), config };
     const { url, params = {}, cache } = config;

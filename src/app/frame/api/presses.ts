@@ -43,7 +43,10 @@ export class Presses {
     this.timer = this.zone.runOutsideAngular(() => setTimeout(() => (this.current = null), MOMENT));
   }
 
-  /** Call this when a new screen opens. It shows itself what it is loading, so the tap before no longer matters. */
+  /**
+   * Call this when another screen has opened. The screen itself shows what it is loading, so that no longer counts for
+   * the tap.
+   */
   end(): void {
     this.latest = this.current = null;
   }

@@ -98,8 +98,8 @@ export class Config extends PageData {
       if (this.language === first && !Object.keys(first.translations).length) this.language = EnLanguage;
       errors.handleError(error);
     });
-    // Waits until this service has been created, because the request for the configuration needs it. Waits no longer
-    // than that, because all products wait for the configuration.
+    // Loads the configuration as soon as this service has been created, because all products wait for it. It can't be
+    // loaded before, because the request needs this service.
     queueMicrotask(() => void this.start());
   }
 
@@ -136,7 +136,7 @@ export class Config extends PageData {
     return this.retailer?.disableLazyLoading ? 'eager' : 'lazy';
   }
 
-  /** Whether the shop is in the United States. Its currency tells. */
+  /** Whether the shop is in the United States, which the app concludes from the currency. */
   get isUs(): boolean {
     return this.currencySymbol === '$';
   }

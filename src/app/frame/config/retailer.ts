@@ -148,7 +148,8 @@ export class Retailer {
     const videos = retailer.homePageVideos ?? [];
     retailer.homePageActiveVideo =
       videos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
-    // If the retailer has no phone number, `ChosenArea` has set that of a branch. Keeps it.
+    // If the retailer has no phone number, `ChosenArea` has set that of a branch. Copies it from the previous
+    // configuration.
     retailer.contactPhone ||= this.latest?.contactPhone;
     return (this.latest = retailer);
   }
@@ -158,7 +159,8 @@ export class Retailer {
       try {
         const retailer = await this.api.request<RetailerSettings>(
           CONFIGURATION,
-          // At the start of the app, the page shows a placeholder. Later, nobody waits for the response.
+          // Shows no loading indicator. At the start of the app, the page has a placeholder, and later, nobody waits
+          // for the response.
           { hideError: true, ownLoading: true },
         );
         if (retailer.id) {

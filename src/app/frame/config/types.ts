@@ -40,7 +40,7 @@ export interface RetailerSettings {
   /** Whether the home screen begins with a strip of specials, or of products that the retailer has chosen. */
   isHomePageSuggestionsActive?: boolean;
   homePageSuggestionsDisplayName?: string;
-  /** Whether shoppers can also scan products in the store and take them along. */
+  /** Whether shoppers can also shop in the store, by scanning the products there. */
   pickAndGo?: boolean;
   /** If this is 2, a product's page shows the other products in its special instead of similar products. */
   productPageCarouselContent?: number;

@@ -76,7 +76,7 @@ it('isAsking is false while the only dialog is one that opens again at the next 
   expect(design.isAsking).toBe(true);
 });
 
-it('opens a dialog above one with “multiple”, and one without it when both are closed', async () => {
+it('opens a dialog above one with “multiple”, but with “multiple: false”, it waits until all are closed', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });

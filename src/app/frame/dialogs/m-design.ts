@@ -152,8 +152,8 @@ export class MDesign {
 
   /**
    * Call this before the app opens another screen by itself. Resolves when the dialogs at the start of the app are
-   * done, and no open or waiting dialog would refuse the change of the screen. Such a dialog might also be closed
-   * before the shopper has read it.
+   * done, no dialog is waiting, and no open dialog refuses the change of the screen. Otherwise, the change would fail,
+   * and might close a dialog that the shopper hasn't read.
    */
   async allClosed(): Promise<void> {
     await this.waitForInitDialog();
@@ -178,8 +178,8 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    // By default, the dialog opens above another one if that one was opened with `multiple`. Alerts are skipped here:
-    // that an alert may open above a dialog doesn't mean that more alerts may open above the first.
+    // By default, a dialog opens above the current one if that one has `multiple`. An alert doesn't count as the
+    // current one, because its `multiple` applies only to itself.
     const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
     if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);
@@ -218,7 +218,7 @@ export class MDesign {
     else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
   }
 
-  /** Refuses to open another screen while a dialog is open. If a tap outside would close the dialog, closes it. */
+  /** Refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it, too. */
   private guard(transition: Transition): false | void {
     const guarded = this.openBefore(transition).filter(isGuarding);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;

@@ -15,7 +15,8 @@ export class OpenDialog {
    */
   settle?: () => void;
   /**
-   * The values that `keep` has collected when the shopper left the dialog. Set if "back" has opened the dialog again.
+   * The values that were registered with `keep`, as they were when the shopper left the dialog. Set if "back" has
+   * opened the dialog again.
    */
   kept?: Record<string, unknown>;
   private readonly keepers: Record<string, () => unknown> = {};
@@ -27,15 +28,15 @@ export class OpenDialog {
   ) {}
 
   /**
-   * Keeps a value for when the shopper returns to the dialog with "back". Calls `get` for it when they leave the
-   * dialog. Returns the kept value if they have returned now.
+   * Registers a value that the dialog needs if the shopper returns to it with "back". Calls `get` for the value when
+   * they leave the dialog. If they have returned, returns the value from then.
    */
   keep<T>(name: string, get: () => T): T | undefined {
     this.keepers[name] = get;
     return this.kept?.[name] as T | undefined;
   }
 
-  /** The current values to keep, by the names given to `keep`. */
+  /** The current values of all that is registered with `keep`, by name. */
   get place(): Record<string, unknown> {
     return Object.fromEntries(Object.entries(this.keepers).map(([name, get]) => [name, get()]));
   }

@@ -19,7 +19,7 @@ export interface DialogOptions<C = unknown> {
    * close the dialog either.
    */
   clickOutsideToClose?: boolean;
-  /** Whether Escape closes the dialog. True by default. */
+  /** Whether Escape or a phone's "back" button closes the dialog. True by default. */
   escapeToClose?: boolean;
   /** Whether another screen can open under the dialog. By default, the dialog refuses that. */
   dontPreventRouteChange?: boolean;

@@ -81,7 +81,7 @@ interface Open extends Match {
   result: Deferred<unknown>;
   /** The dialog itself, once it has its value and has been opened. */
   shown?: OpenDialog | null;
-  /** The values that `OpenDialog.keep` has kept, if "back" has opened the dialog again. */
+  /** The value for `OpenDialog.kept`, if "back" has opened the dialog again. */
   kept?: OpenDialog['kept'];
   /** The data from `saveData`, for `paramResolve`. */
   data?: unknown;
@@ -156,7 +156,7 @@ export class QvDialogUrlManager {
     return (this.goingBack ??= this.goBack().finally(() => (this.goingBack = undefined)));
   }
 
-  /** Stores data for the dialog's `paramResolve`, which then needn't load them. */
+  /** Stores data that is known already, so that the dialog's `paramResolve` needn't load it. */
   saveData(paramName: string, data: unknown): void {
     this.saved.set(paramName, data);
   }

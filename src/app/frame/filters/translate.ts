@@ -13,8 +13,8 @@ export type Mark = ':' | '!' | '?' | ',';
  * be empty. English texts contain the retailer's word for the cart.
  *
  * If the text is about a number of things, pass that number to get the right plural form: `translate('items', 1)` is
- * "item". To add a punctuation mark, pass the mark: `translate('Total', ':')`. The pipe takes the same arguments: `{{
- * count }} {{ 'items' | translate: count }}`.
+ * "item". To add a punctuation mark, pass the mark: `translate('Total', ':')`. The pipe takes the same arguments, as in
+ * `{{ 'items' | translate: count }}`.
  */
 export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';

@@ -18,8 +18,8 @@ async function load(): Promise<void> {
 later(load);
 
 /**
- * Keeps the names of form fields. The sanitiser would remove names such as "title", because the field then hides the
- * form's own property. That does no harm, as long as it hides no property of the document.
+ * Keeps the `name` of form fields. The sanitiser removes names such as "title", because some elements with such a name
+ * hide a property of the document. Form fields hide only properties of their own form.
  */
 function keepName(element: Element, attribute: UponSanitizeAttributeHookEvent): void {
   if (attribute.attrName === 'name' && element.matches('input, select, textarea')) attribute.forceKeepAttr = true;
