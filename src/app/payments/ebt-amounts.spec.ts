@@ -21,7 +21,7 @@ const untouched = (): EbtEligible => ({ snap: part(0), cash: part(30), entireCar
 
 it.each([
   {
-    what: 'tax saved, and cash beyond what is left',
+    what: 'food stamps save tax, and cash exceeds what they leave',
     cart: taxed,
     entered: { fsAmount: 30, cbAmount: 100 },
     expected: {
@@ -31,42 +31,42 @@ it.each([
     },
   },
   {
-    what: 'stamps beyond their goods save no more tax than those carry',
+    what: 'food stamps that exceed their products save only the tax on these products',
     cart: taxed,
     entered: { fsAmount: 60 },
     expected: { fs: { amount: 60, taxSaved: 4, exceeding: 10 }, cb: { exceeding: 0 } },
   },
   {
-    what: 'the deposit paid by stamps',
+    what: 'food stamps pay the whole deposit',
     cart: weighed,
     entered: { fsAmount: 22 },
     expected: { fs: { amount: 20, deposit: 2, depositWithTax: 2 }, total: { deposit: 2 } },
   },
   {
-    what: 'the deposit shared',
+    what: 'food stamps and cash share the deposit',
     cart: weighed,
     entered: { fsAmount: 11, cbAmount: 11 },
     expected: { fs: { amount: 10, deposit: 1 }, cb: { amount: 10, deposit: 1 }, total: { amount: 20, deposit: 2 } },
   },
   {
-    what: 'the deposit is no more than the goods need',
+    what: 'an amount that is too high doesn’t raise the deposit',
     cart: weighed,
     entered: { fsAmount: 25 },
     expected: { fs: { amount: 23, deposit: 2, exceeding: 3 } },
   },
   {
-    what: 'cents add up to cents',
+    what: 'the total is rounded to cents',
     cart: taxed,
     entered: { fsAmount: 0.1, cbAmount: 0.2 },
     expected: { total: { amount: 0.3 } },
   },
   {
-    what: 'nothing for stamps to pay',
+    what: 'cash pays if food stamps can’t pay for any product',
     cart: untouched,
     entered: { cbAmount: 30 },
     expected: { fs: { taxSaved: 0 }, cb: { amount: 30, exceeding: 0 } },
   },
-  { what: 'nothing entered', cart: taxed, entered: undefined, expected: { total: { amount: 0, exceeding: 0 } } },
+  { what: '0 if none is entered', cart: taxed, entered: undefined, expected: { total: { amount: 0, exceeding: 0 } } },
 ])('EBT amounts: $what', ({ cart, entered, expected }) => {
   expect(calculateEBTAmounts(entered, cart())).toMatchObject(expected);
 });

@@ -194,7 +194,7 @@ describe('a page in a window', () => {
     dispatchEvent(new Event('pointerdown'));
     dispatchEvent(new Event('pointerdown'));
     await soon(200);
-    expect(opened.focus, 'a tap beside it leads back').toHaveBeenCalledTimes(1);
+    expect(opened.focus, 'a tap on the shop brings the window back to the front').toHaveBeenCalledTimes(1);
     // The shopper can also close the window from the shop, because its page may never load.
     confirm.mockResolvedValue(false);
     dispatchEvent(new Event('pointerdown'));

@@ -69,12 +69,12 @@ it('hides the frame while the shop’s own page redirects to the provider, but n
 });
 
 it.each([
-  { what: 'another origin', act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
+  { what: 'a page of another origin loads', act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
   {
-    what: 'word from the page',
+    what: 'the page reports that it has loaded',
     act: async () => TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {}),
   },
-])('shows the page at $what', async ({ act }) => {
+])('shows the frame when $what', async ({ act }) => {
   const dialog = open();
   await act(dialog);
   expect(dialog.isShown()).toBe(true);

@@ -48,7 +48,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetai
   styles: `
     @use '../sections';
 
-    /* The button brings room of its own. */
+    /* The button has enough space of its own, so the card needs no padding there. */
     .add:first-child {
       margin-block-start: calc(-1 * var(--s3));
     }
