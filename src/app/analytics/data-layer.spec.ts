@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('sends analytics events in their order, even if a later one is ready first, each after a reset', async () => {
+it('sends events in their order, even if a later one is ready first, and resets the fields before each', async () => {
   let answer: (settings: object) => void;
   const { layer, session } = await start({ user: new Promise(resolve => (answer = resolve)) });
   const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
@@ -110,19 +110,23 @@ it('removes the shopper’s id from analytics after the back end has ended the l
   expect(names()).toEqual(['contact_us_view', 'login']);
 });
 
-describe('of a shopper who', () => {
+describe('consent to analytics', () => {
   const wall = { retailer: { isCookieWallEnabled: true } };
   it.each<[string, Setup, boolean]>([
-    ['isn’t asked, all is sent', {}, true],
-    ['refused, nothing', wall, false],
-    ['accepted something else, nothing', { ...wall, approvedCookies: { marketing: true } }, false],
-    ['accepted, all is sent', { ...wall, approvedCookies: { googleAnalytics: true } }, true],
+    ['sends events if the shop doesn’t ask for consent', {}, true],
+    ['sends nothing if the shopper has refused', wall, false],
     [
-      'never been asked, nothing',
+      'sends nothing if the shopper has only accepted other cookies',
+      { ...wall, approvedCookies: { marketing: true } },
+      false,
+    ],
+    ['sends events if the shopper has accepted', { ...wall, approvedCookies: { googleAnalytics: true } }, true],
+    [
+      'sends nothing if all cookies were allowed before the shop asked for consent',
       { ...wall, approvedCookies: { googleAnalytics: true, _usedStrategy: 'allowAll' } },
       false,
     ],
-    ['has an iPhone and wasn’t asked, nothing', { shell: { platform: 'ios' } }, false],
+    ['sends nothing on an iPhone if the shopper hasn’t been asked', { shell: { platform: 'ios' } }, false],
   ])('%s', async (_name, setup, isSent) => {
     globalThis.nativeShell = setup.shell as never;
     const { layer, events } = await start(setup);
@@ -139,7 +143,7 @@ describe('of a shopper who', () => {
     globalThis.nativeShell = undefined;
   });
 
-  it('sends only later events if the shopper accepts later', async () => {
+  it('doesn’t send events from before the consent', async () => {
     const { layer, events, consent } = await start(wall);
     layer.push(LOGIN);
     consent.approvedCookies = { googleAnalytics: true };
@@ -233,7 +237,7 @@ describe('the analytics data of an order', () => {
     expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
   });
 
-  it('has no ids, but the reasons, if analytics doesn’t respond within half a second', async () => {
+  it('names the reasons if analytics returns no ids within half a second', async () => {
     const { layer } = await start();
     await settled();
     vi.useFakeTimers();

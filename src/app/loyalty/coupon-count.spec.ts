@@ -6,7 +6,7 @@ import { ShopperCoupons } from './shopper-coupons';
 
 afterEach(() => void vi.useRealTimers());
 
-it.each(['known', 'still to come'])("hides a shopper's coupons that are %s from the next shopper", async when => {
+it.each(['known', 'still to come'])("after another login, hides the last shopper's coupons that are %s", async when => {
   const { config, logIn, request, session } = createAccount();
   config['waitForInit'] = () => Promise.resolve();
   await logIn();

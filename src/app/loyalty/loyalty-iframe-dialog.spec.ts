@@ -7,11 +7,11 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 
 it.each<[string, UserSettings, boolean]>([
-  ['whom the provider doesn’t know', { id: 5 }, true],
-  ['who is a member', { id: 5, foreignId: '77' }, false],
+  ['opens if the provider doesn’t know the shopper', { id: 5 }, true],
+  ['doesn’t open for a member', { id: 5, foreignId: '77' }, false],
   // They may already be a member, and the page only closes after joining.
-  ['whose record couldn’t be read', {}, false],
-])('a shopper %s has to join on the provider’s page', async (_, settings, isDue) => {
+  ['doesn’t open if the account couldn’t be loaded', {}, false],
+])('the provider’s page for new members %s', async (_, settings, isDue) => {
   const dialog = vi.fn().mockRejectedValue(undefined);
   const retailer = { settings: { isExternalLoyaltyClubRegistrationEnabled: true } };
   TestBed.configureTestingModule({

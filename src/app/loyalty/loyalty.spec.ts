@@ -79,7 +79,7 @@ it.each([
   [12.345, undefined, '12'],
   ['12.3', 1, '12.3'],
   [0, 2, 0],
-])('%s points, rounded to %s decimal places, are returned as %s', async (points, digits, shown) => {
+])('a balance of %s points with `decimals` %s is returned as %s', async (points, digits, shown) => {
   const { loyalty, request } = start();
   request.mockResolvedValue({ points, token: 'x' });
   expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
@@ -87,10 +87,10 @@ it.each([
 });
 
 it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettings, asked: boolean]>([
-  ['a member of such a driver', {}, member, true],
-  ['a shopper outside the clubs', {}, { loyaltyClubs: [] }, false],
-  ['a member where another driver comes first', { loyaltyClubDrivers: [drivers[1], drivers[0]] }, member, false],
-])('an expired membership is looked for with %s: %s', async (_name, retailer, settings, asked) => {
+  ['sent for a member, if the first driver needs it', {}, member, true],
+  ['not sent for a shopper without a membership', {}, { loyaltyClubs: [] }, false],
+  ['not sent if the first driver is another one', { loyaltyClubDrivers: [drivers[1], drivers[0]] }, member, false],
+])('the request to end expired memberships is %s', async (_name, retailer, settings, asked) => {
   const { loyalty, request } = start(retailer);
   request.mockRejectedValue({ statusCode: 500 });
   expect(await loyalty.syncExpiredLoyaltyUser(settings)).toEqual({ isExpired: false });
@@ -102,7 +102,7 @@ it.each([
   [{ isChanged: true }, 'home', undefined, 1],
   [{ isChanged: true }, 'cart.checkout', undefined, 1],
   [{}, 'home', undefined, 0],
-])('renewal response %j on app.%s: opens %s, reloads account %s times', async (answer, screen, page, readings) => {
+])('renewal response %j on app.%s: shows the club only if isDeleted', async (answer, screen, page, readings) => {
   const { loyalty, request, go, isFor, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isFor.mockImplementation(name => name === `app.${screen}`);
@@ -134,12 +134,18 @@ it('opens the club after the payment if the shopper loses a membership, even if 
 });
 
 it.each<[name: string, event: number, settings: UserSettings, isLoggedIn: boolean, active: boolean]>([
-  ['a guest who may register', 1, {}, false, true],
-  ['a shopper who has registered', 1, { id: 5, eligiblePromotions: [8] }, true, false],
-  ['a shopper whom it concerns', 2, { id: 5, eligiblePromotions: [8] }, true, true],
-  ['a shopper whom it doesn’t', 2, { id: 5, eligiblePromotions: [9] }, true, false],
-  ['a shopper of whom nothing is known yet', 2, {}, true, true],
-])('the promotion is one for %s', (_name, eventType, settings, isLoggedIn, active) => {
+  ['for new registrations is shown to a guest', 1, {}, false, true],
+  [
+    'for new registrations isn’t shown to a shopper who is logged in',
+    1,
+    { id: 5, eligiblePromotions: [8] },
+    true,
+    false,
+  ],
+  ['is shown to an eligible shopper', 2, { id: 5, eligiblePromotions: [8] }, true, true],
+  ['isn’t shown to a shopper who isn’t eligible', 2, { id: 5, eligiblePromotions: [9] }, true, false],
+  ['is shown to a shopper whose account isn’t loaded yet', 2, {}, true, true],
+])('the retailer’s promotion %s', (_name, eventType, settings, isLoggedIn, active) => {
   const { loyalty } = start({ promotion: { id: 8, eventType } }, settings, isLoggedIn);
   expect(loyalty.isRetailerPromotionActive()).toBe(active);
 });

@@ -91,53 +91,73 @@ function start(situation: Situation) {
 const deleted = ['DELETE', '/v2/retailers/:rid/users/:uid/loyalty-clubs/80'];
 
 it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>([
-  ['no membership', { clubs: [] }, 'opens', []],
-  ['a valid membership', { clubs: [renewed] }, 'opens', []],
-  ['one that was renewed elsewhere', { elsewhere: [[renewed]] }, 'opens', []],
+  ['opens without a membership', { clubs: [] }, 'opens', []],
+  ['opens with a valid membership', { clubs: [renewed] }, 'opens', []],
+  ['opens if the membership was renewed on another device', { elsewhere: [[renewed]] }, 'opens', []],
   [
-    'one that was renewed elsewhere during the question, and no thanks',
+    'doesn’t end a membership that another device has renewed while the dialog was open',
     { elsewhere: [[expired], [renewed]], answers: ['deleteLoyalty'] },
     'opens',
     ['asks'],
   ],
   [
-    'one that was renewed elsewhere and here',
+    'doesn’t renew a membership that another device has renewed while the dialog was open',
     { elsewhere: [[expired], [renewed]], answers: ['renew'] },
     'opens',
     ['asks'],
   ],
-  ['a provider that is gone', { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] }, 'opens', []],
-  ['an extended club', { clientConfig: { extendedLoyaltyClub: true } }, 'opens', []],
-  ['the renewal in the cart', { lines: { 770: {} } }, 'opens', []],
-  ['a dismissed question', { answers: [new Error()] }, undefined, ['asks']],
   [
-    'the same where nothing shows yet',
+    'opens if the retailer no longer has the membership’s driver',
+    { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] },
+    'opens',
+    [],
+  ],
+  [
+    'opens with an expired membership of an extended club',
+    { clientConfig: { extendedLoyaltyClub: true } },
+    'opens',
+    [],
+  ],
+  ['opens if the renewal is in the cart', { lines: { 770: {} } }, 'opens', []],
+  ['stays closed if the shopper dismisses the dialog', { answers: [new Error()] }, undefined, ['asks']],
+  [
+    'opens the cart instead if the dialog is dismissed before any screen is open',
     { answers: [new Error()], from: '' },
     undefined,
     ['asks', ['goes to', 'app.cart', {}, { location: 'replace' }]],
   ],
   [
-    'the same on the home screen that stood in for it',
+    'opens the cart instead if the dialog is dismissed while the home screen is a placeholder',
     { answers: [new Error()], from: 'app.home', wanted: 'app.cart.checkout' },
     undefined,
     ['asks', ['goes to', 'app.cart']],
   ],
   [
-    'the same on a home screen that the shopper was on',
+    'stays closed if the dialog is dismissed on the home screen',
     { answers: [new Error()], from: 'app.home' },
     undefined,
     ['asks'],
   ],
-  ['a question closed otherwise', { answers: [undefined] }, 'opens', ['asks']],
-  ['a membership given up', { answers: ['deleteLoyalty'] }, true, ['asks', deleted, 'reads', 'prices']],
+  ['opens if the dialog closes without a choice', { answers: [undefined] }, 'opens', ['asks']],
   [
-    'another card number',
+    'stays closed after the shopper has ended the membership',
+    { answers: ['deleteLoyalty'] },
+    true,
+    ['asks', deleted, 'reads', 'prices'],
+  ],
+  [
+    'opens the club’s screen instead if the shopper wants to enter another card number',
     { answers: ['findCustomer'] },
     true,
     ['asks', deleted, ['goes to', 'app.loyaltyClub', { showLookupForm: true }], 'reads', 'prices'],
   ],
-  ['a renewal that isn’t sold', { clientConfig: { isRenewActive: true }, answers: ['renew'] }, 'opens', ['asks']],
-])('with %s the checkout…', async (_name, situation, expected, done) => {
+  [
+    'opens without a renewal if the shop doesn’t sell any',
+    { clientConfig: { isRenewActive: true }, answers: ['renew'] },
+    'opens',
+    ['asks'],
+  ],
+])('the checkout %s', async (_name, situation, expected, done) => {
   const { outcome, done: happened } = start(situation);
   expect(await outcome).toBe(expected);
   expect(happened).toEqual(done);

@@ -23,15 +23,19 @@ interface Situation {
 }
 
 it.each<[name: string, situation: Situation, leadsTo: string[]]>([
-  ['who isn’t in it', {}, ['app.loyaltyClub']],
-  ['whom the back end has just let in', { isAutoConnectActive: true }, []],
-  ['who may not join', { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } }, []],
-  ['who is joining with the next order', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
-  ['whose record can’t be read', { isUnread: true }, []],
-  ['who logs out meanwhile', { isLeaving: true }, []],
-  ['who has just ordered the membership', { isPaying: true }, []],
+  ['opens for a shopper who isn’t a member', {}, ['app.loyaltyClub']],
+  ['doesn’t open if the back end has just made the shopper a member', { isAutoConnectActive: true }, []],
+  [
+    'doesn’t open for a shopper who buys on credit for an organisation',
+    { login: { organizationTypeId: ORGANIZATION_TYPES.OBLIGO } },
+    [],
+  ],
+  ['doesn’t open if the membership is in the cart', { lines: { 70: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } }, []],
+  ['doesn’t open if the account can’t be loaded', { isUnread: true }, []],
+  ['doesn’t open if the shopper has logged out in the meantime', { isLeaving: true }, []],
+  ['doesn’t open while the shopper is paying', { isPaying: true }, []],
 ])(
-  'a club that everybody has to be in: a shopper %s',
+  'the screen of a club that every shopper has to join %s',
   async (_name, { isAutoConnectActive, login, lines, isUnread, isLeaving, isPaying }, leadsTo) => {
     const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
     const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };

@@ -28,18 +28,36 @@ const cheese = milk({ regularPrice: 10, salePrice: 8 }, { isWeighable: true, uni
 const apples = milk({ regularPrice: 10 }, { isWeighable: true, weight: 0.2 });
 const crate = milk({ case: { price: 20, items: 6 }, salePrice: 3 });
 
-describe('what a product costs and counts in the newer format', () => {
+describe('price, quantity and value of products in the newer format', () => {
   it.each<[string, EventName, Product[], object, number?]>([
-    ['in a list', 'productDetail', [milk()], { price: 4, quantity: 1, index: 3 }, 4],
-    ['in a sale', 'productDetail', [milk({ salePrice: 3 })], { price: 4, discount: 1 }, 3],
-    ['one less', 'removeFromCart', inCart(milk(), 2, 3), { price: 4, quantity: 1 }, 4],
-    ['the last one less', 'removeFromCart', inCart(milk(), 0, 1), { price: 4, quantity: 1 }, 4],
-    ['several more', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
-    ['all of it at the checkout', 'checkout', inCart(milk(), 5, 5), { price: 4, quantity: 5, index: 0 }, 20],
-    ['a weight', 'checkout', inCart(cheese, 1.5), { price: 15, discount: 3, quantity: 1, item_weight: 0.75 }, 12],
-    ['more weight', 'addToCart', inCart(cheese, 3, 1), { price: 20, discount: 4, quantity: 1 }, 16],
-    ['pieces of what is weighed', 'checkout', inCart(apples, 3), { price: 6, quantity: 1 }, 6],
-    ['a case', 'checkout', inCart(crate, 2, 2, { isCase: true }), { price: 20, quantity: 2, discount: undefined }, 40],
+    ['a product at its regular price', 'productDetail', [milk()], { price: 4, quantity: 1, index: 3 }, 4],
+    ['a reduced product', 'productDetail', [milk({ salePrice: 3 })], { price: 4, discount: 1 }, 3],
+    ['a product after “−” in the cart', 'removeFromCart', inCart(milk(), 2, 3), { price: 4, quantity: 1 }, 4],
+    ['a product that leaves the cart', 'removeFromCart', inCart(milk(), 0, 1), { price: 4, quantity: 1 }, 4],
+    ['a product with three more in the cart', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
+    ['a product at the checkout', 'checkout', inCart(milk(), 5, 5), { price: 4, quantity: 5, index: 0 }, 20],
+    [
+      'a weighed product at the checkout',
+      'checkout',
+      inCart(cheese, 1.5),
+      { price: 15, discount: 3, quantity: 1, item_weight: 0.75 },
+      12,
+    ],
+    [
+      'a weighed product with more in the cart',
+      'addToCart',
+      inCart(cheese, 3, 1),
+      { price: 20, discount: 4, quantity: 1 },
+      16,
+    ],
+    ['a weighed product that is sold by the piece', 'checkout', inCart(apples, 3), { price: 6, quantity: 1 }, 6],
+    [
+      'a product that is sold by the case',
+      'checkout',
+      inCart(crate, 2, 2, { isCase: true }),
+      { price: 20, quantity: 2, discount: undefined },
+      40,
+    ],
   ])('%s', (_name, event, products, item, value) => {
     const before = structuredClone(products);
     const data = { quantity: 1, option: 'cart summary' };
@@ -72,13 +90,13 @@ const list = { item_list_name: '/here', item_list_id: '/here' };
  */
 const events: [string, EventName, DataLayerPayload, object | undefined, object | undefined, object?][] = [
   [
-    'a list',
+    'a list of products, without those that have no name or price',
     'productImpressions',
     { products: [{ item: milk() }, milk({ regularPrice: 0 }), milk({}, { names: {} }), null] },
     { event: 'productImpressions', ecommerce: { impressions: [older({ position: 3 })] } },
     { event: 'view_item_list', ecommerce: { ...list, items: [newer()] } },
   ],
-  ['specials, which have no price', 'productImpressions', { products: [{ id: 3 }] }, undefined, undefined],
+  ['specials, which have no price and no event', 'productImpressions', { products: [{ id: 3 }] }, undefined, undefined],
   [
     'a tap on a product',
     'productClick',
@@ -94,14 +112,14 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'search', search_term: 'x', results: false, results_count: 0 },
   ],
   [
-    'an addition',
+    'a product that is added to the cart',
     'addToCart',
     { products: inCart(milk(), 3, 2), data: { quantity: 1 } },
     { event: 'addToCart', ecommerce: { add: { actionField: { list: '/here' }, products: [older()] } } },
     { event: 'add_to_cart', ecommerce: { ...list, value: 4, items: [newer({ quantity: 1 })] } },
   ],
   [
-    'what the cart held before',
+    'a product that was in the cart before, which has no event',
     'addToCart',
     { products, data: { quantity: 1 } },
     undefined,
@@ -109,7 +127,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { cartUpdateComplete: false },
   ],
   [
-    'the address step',
+    'the address step of the checkout',
     'checkout',
     { products, data: { step: 2, option: 'user address' } },
     {
@@ -122,15 +140,21 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     ],
   ],
   [
-    'the time step',
+    'the time step of the checkout, which has no event in the newer format',
     'checkout',
     { products, data: { step: 3, option: 'time slot' } },
     expect.anything(),
     { skip: true },
   ],
-  ['a step without a name', 'checkout', { products }, expect.anything(), undefined],
   [
-    'an order',
+    'a step of the checkout without a name, which has no event in the newer format',
+    'checkout',
+    { products },
+    expect.anything(),
+    undefined,
+  ],
+  [
+    'an order that the back end also reports',
     'purchase',
     { products, purchase },
     {
@@ -156,9 +180,9 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     },
     { serverEvents: { purchase: true } },
   ],
-  ['an order without products', 'purchase', { purchase }, undefined, undefined],
+  ['an order without products, which has no event', 'purchase', { purchase }, undefined, undefined],
   [
-    'a wish',
+    'a product that is added to a shopping list',
     'addProductToWishlist',
     { wishListItem: milk() },
     { event: 'addProductToWishlist', addProductToWishlistProd: 'Milk' },
@@ -172,7 +196,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'sign_up_fail' },
   ],
   [
-    'a message that failed here',
+    'a contact message that fails without a response',
     'contactUsFail',
     { data: { error: new Error('Offline') } },
     { event: 'contactUsFail', contactUsFailName: 'Offline' },
@@ -200,23 +224,35 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     },
   ],
   [
-    'a button',
+    'a tap on a button',
     'selectContent',
     { data: button },
     { event: 'buttonClick', ...button },
     { event: 'select_content', content_type: 'click', content_category: 'button', content_label: 'Login to site' },
   ],
-  ['the page of a product', 'selectContent', { data: page }, { event: 'buttonClick', ...page }, { skip: true }],
   [
-    'a category',
+    'a tap that opens a product page, which has another event in the newer format',
+    'selectContent',
+    { data: page },
+    { event: 'buttonClick', ...page },
+    { skip: true },
+  ],
+  [
+    'a tap on a category in the menu',
     'selectContent',
     { data: menu },
     { event: 'menuClick', menuCategory: 'Dairy' },
     { event: 'select_content', content_type: 'click', content_category: 'menu', content_label: 'Dairy' },
   ],
-  ['an opened button', 'selectContent', { data: { ...button, action: 'Open' } }, undefined, undefined],
   [
-    'a screen',
+    'an “opened” button, which has no event',
+    'selectContent',
+    { data: { ...button, action: 'Open' } },
+    undefined,
+    undefined,
+  ],
+  [
+    'a page view',
     'pageView',
     {},
     { event: 'virtualPageview', pageLocation: '/here' },
@@ -224,9 +260,12 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
   ],
 ];
 
-it.each(events)('%s in both formats', (_name, event, payload, inOlder, inNewer, changed) => {
-  const before = structuredClone(payload);
-  expect(build(Ga3, event, payload, changed)).toEqual(inOlder);
-  expect(build(Ga4, event, payload, changed)).toEqual(inNewer);
-  expect(payload).toEqual(before);
-});
+it.each(events)(
+  'converts to the older and the newer analytics format: %s',
+  (_name, event, payload, inOlder, inNewer, changed) => {
+    const before = structuredClone(payload);
+    expect(build(Ga3, event, payload, changed)).toEqual(inOlder);
+    expect(build(Ga4, event, payload, changed)).toEqual(inNewer);
+    expect(payload).toEqual(before);
+  },
+);

@@ -83,9 +83,9 @@ describe('Mixpanel', () => {
   });
 
   it.each<[string, Setup]>([
-    ['without a project', { retailer: { settings: {} } }],
-    ['without consent to it', { retailer: { isCookieWallEnabled: true } }],
-  ])('stays away %s', async (_name, setup) => {
+    ['if the retailer has no project', { retailer: { settings: {} } }],
+    ['if the shopper hasn’t accepted analytics cookies', { retailer: { isCookieWallEnabled: true } }],
+  ])('isn’t started %s', async (_name, setup) => {
     const { library } = await start(setup);
     expect(library.init).not.toHaveBeenCalled();
   });

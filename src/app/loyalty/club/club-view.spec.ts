@@ -15,42 +15,58 @@ const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: ob
 };
 
 it.each<[string, Parameters<typeof shown>[0], string]>([
-  ['a newcomer', {}, 'entry modeSwitch registration registrationFields submit joins'],
-  ['a newcomer with a card', { mode: LOOKUP }, 'entry modeSwitch looksUp lookupFields submit captcha'],
-  ['a club to join only', { driver: { isRegisterOnly: true } }, 'entry registration registrationFields submit joins'],
-  ['a club that only knows its members', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
+  ['a new shopper', {}, 'entry modeSwitch registration registrationFields submit joins'],
+  ['a new shopper who already has a card', { mode: LOOKUP }, 'entry modeSwitch looksUp lookupFields submit captcha'],
   [
-    'the same after a first try',
+    'a club that has no search for members',
+    { driver: { isRegisterOnly: true } },
+    'entry registration registrationFields submit joins',
+  ],
+  ['a club that nobody can join', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
+  [
+    'a club that nobody can join, after a first search',
     { driver: { isLookupOnly: true }, connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
-  ['a club to connect to only', { connectClubActive: true }, 'entry looksUp lookupFields submit captcha'],
-  ['a club without a choice', { joinClubActive: true }, 'entry registration registrationFields submit joins'],
   [
-    'a club with a page of its own',
+    'a club whose settings only allow to connect a card',
+    { connectClubActive: true },
+    'entry looksUp lookupFields submit captcha',
+  ],
+  [
+    'a club whose settings only allow to join',
+    { joinClubActive: true },
+    'entry registration registrationFields submit joins',
+  ],
+  [
+    'a club with its own registration page',
     { driver: { clientConfig: { url: { registrationUrl: '/join' } } } },
     'entry modeSwitch registration submit joins',
   ],
-  ['a membership not verified yet', { membership }, 'entry modeSwitch registration registrationFields submit joins'],
-  ['who is to identify', { membership: toIdentify }, 'entry looksUp lookupFields submit captcha'],
-  ['the same, by a picture', { membership: toIdentify, driver: banner }, 'entry banner looksUp captcha'],
+  ['an unverified membership', { membership }, 'entry modeSwitch registration registrationFields submit joins'],
+  ['a member who has to identify', { membership: toIdentify }, 'entry looksUp lookupFields submit captcha'],
   [
-    'who tapped the picture',
+    'a member who has to identify, with a picture for that',
+    { membership: toIdentify, driver: banner },
+    'entry banner looksUp captcha',
+  ],
+  [
+    'a member who has to identify, after a tap on the picture',
     { membership: toIdentify, driver: banner, isIdentificationFormShown: true },
     'entry looksUp lookupFields submit captcha',
   ],
-  ['a member', { membership: member }, 'joins'],
+  ['a member with a valid card', { membership: member }, 'joins'],
   [
-    'a member whose time is over',
+    'an expired membership that can’t be renewed',
     { membership: expired },
     'entry modeSwitch registration registrationFields submit joins',
   ],
-  ['the same where more of it is sold', { membership: expired, driver: renewable }, 'entry renewal joins'],
+  ['an expired membership that can be renewed', { membership: expired, driver: renewable }, 'entry renewal joins'],
   [
-    'who has another card instead',
+    'an expired membership, for which the shopper enters another card',
     { membership: expired, driver: renewable, mode: LOOKUP, isIdentificationFormShown: true },
     'entry modeSwitch looksUp lookupFields submit captcha',
   ],
-])('the form shows %s what they can do', (_, situation, parts) => {
+])('the club’s form shows the right parts for %s', (_, situation, parts) => {
   expect(shown(situation)).toBe(parts);
 });

@@ -70,7 +70,7 @@ const withOrder: LoyaltyDriver = {
 };
 const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
 
-it('adds a membership that has to be paid for to the cart, and opens the home screen', async () => {
+it('puts a membership that costs money into the cart, and opens the home screen', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
   await connection.register(withOrder, { FirstName: 'Dana' }, true);
   expect(log).toEqual([
@@ -103,9 +103,9 @@ it('welcomes a new member after they have added the club’s credit card, but no
 });
 
 it.each([
-  ['confirmed once its page is closed', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
-  ['not when the provider knows of none', Promise.resolve(), null, []],
-])('a membership at a provider is %s', async (_, closing, loyaltyVerificationStatus, told) => {
+  ['welcomes the new member', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
+  ['shows no message if the provider has no new membership', Promise.resolve(), null, []],
+])('after the provider’s page has closed, %s', async (_, closing, loyaltyVerificationStatus, told) => {
   const { connection, log, settings } = start({}, closing);
   settings.loyaltyClubs = [{ loyaltyClubDriverId: 4, loyaltyVerificationStatus }];
   const text = { registrationCompletedSuccessfully: 'Welcome' };

@@ -3,14 +3,19 @@ import { monthOf, pointsState, profit } from './points-state';
 const club = { minPointsNum: 100, isMinPointsRequired: true, pointsToCashbackRatio: 0.05, moneyToPointRatio: 2 };
 
 it.each([
-  ['nothing yet', 0, {}, { isEligible: false, percent: 0 }],
-  ['nothing, where nothing is asked for', 0, { minPointsNum: 0 }, { isEligible: false, percent: 0 }],
-  ['a part of it', 40, {}, { isEligible: false, percent: 40, missing: 120 }],
-  ['a part that no bar shows', 40, { isMinPointsRequired: false }, { isEligible: false, percent: 0 }],
-  ['just enough', 100, {}, { isEligible: true, percent: 0, worth: 5 }],
-  ['a broken balance', 12.3, { minPointsNum: undefined }, { isEligible: true, minimum: 0, worth: 0.62 }],
-  ['a balance that is worth cents, too', 345, {}, { isEligible: true, worth: 17.25 }],
-])('a balance: %s', (_name, points, own, state) => {
+  ['no points', 0, {}, { isEligible: false, percent: 0 }],
+  ['no points, if there is no minimum', 0, { minPointsNum: 0 }, { isEligible: false, percent: 0 }],
+  ['less than the minimum', 40, {}, { isEligible: false, percent: 40, missing: 120 }],
+  [
+    'less than the minimum, without a progress bar',
+    40,
+    { isMinPointsRequired: false },
+    { isEligible: false, percent: 0 },
+  ],
+  ['exactly the minimum', 100, {}, { isEligible: true, percent: 0, worth: 5 }],
+  ['a number with decimals', 12.3, { minPointsNum: undefined }, { isEligible: true, minimum: 0, worth: 0.62 }],
+  ['a number whose value has cents', 345, {}, { isEligible: true, worth: 17.25 }],
+])('calculates the value of points, and whether they can be redeemed: %s', (_name, points, own, state) => {
   expect(pointsState(points, { ...club, ...own })).toMatchObject(state);
 });
 

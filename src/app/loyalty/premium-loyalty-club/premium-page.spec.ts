@@ -16,9 +16,9 @@ const legal = (link: string) => ({ type: 10, isActive: true, content: { link } }
 const loyaltyPageDesign = { 0: [legal('first'), legal('second')], 7: [legal('of members')] };
 
 it.each([
-  ['everybody reads each text as it was written', {}, ['first', 'second']],
+  ['shows non-members each legal text of their own design', {}, ['first', 'second']],
   [
-    'members read what holds for everybody',
+    'shows members the legal text from the design for non-members',
     { id: 5, loyaltyClubs: [{ loyaltyClubDriverId: 4, loyaltyClubId: 7 }] },
     ['first'],
   ],

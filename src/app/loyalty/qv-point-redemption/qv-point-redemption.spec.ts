@@ -79,18 +79,50 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
 }
 
 it.each([
-  ['a guest', undefined, 'Join us Join'],
-  ['a shopper without a club', { clubs: [] }, 'Join us Join'],
-  ['a shopper who joins with the next order', { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] }, ''],
-  ['enough points', { clubs: [membership()], points: 100, coupons: 7 }, '100! worth 7 7 coupons'],
-  ['too few points', { clubs: [membership()], points: 40 }, '40 60 to go 40 of 100'],
-  ['a balance as text', { clubs: [membership()], points: '40.4' }, '40 60 to go 40 of 100'],
-  ['no points, with coupons', { clubs: [membership()], points: 0, coupons: 0 }, 'None yet from 100 on 100 0 coupons'],
-  ['no points, without coupons', { clubs: [membership()], points: 0 }, ''],
-  ['a club without money for points', { clubs: [membership(2)], points: 500, coupons: 1 }, ''],
-  ['an unknown balance', { clubs: [membership()], coupons: 1 }, ''],
-] as [string, Visitor | undefined, string][])('the card for %s', async (_name, visitor, text) => {
-  expect(await show(visitor)).toBe(compact(text));
-});
+  ['invites a guest to join', undefined, 'Join us Join'],
+  ['invites a shopper without a club to join', { clubs: [] }, 'Join us Join'],
+  [
+    'isn’t shown to a shopper with a membership in the cart',
+    { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] },
+    '',
+  ],
+  [
+    'tells a member with enough points what these are worth',
+    { clubs: [membership()], points: 100, coupons: 7 },
+    '100! worth 7 7 coupons',
+  ],
+  [
+    'tells a member with too few points how many are missing',
+    { clubs: [membership()], points: 40 },
+    '40 60 to go 40 of 100',
+  ],
+  [
+    'also works if the back end sends the number of points as a text',
+    { clubs: [membership()], points: '40.4' },
+    '40 60 to go 40 of 100',
+  ],
+  [
+    'shows the minimum and the coupons to a member without points',
+    { clubs: [membership()], points: 0, coupons: 0 },
+    'None yet from 100 on 100 0 coupons',
+  ],
+  [
+    'isn’t shown to a member without points until their coupons have been counted',
+    { clubs: [membership()], points: 0 },
+    '',
+  ],
+  [
+    'isn’t shown to a member whose points can’t be redeemed for money',
+    { clubs: [membership(2)], points: 500, coupons: 1 },
+    '',
+  ],
+  ['isn’t shown to a member whose points can’t be loaded', { clubs: [membership()], coupons: 1 }, ''],
+] as [string, Visitor | undefined, string][])(
+  'the loyalty card on the home screen %s',
+  async (_name, visitor, text) => {
+    expect(await show(visitor)).toBe(compact(text));
+  },
+);
 
-it('shows no card if the club has switched it off', async () => expect(await show(undefined, false)).toBe(''));
+it('the loyalty card on the home screen isn’t shown if it is off', async () =>
+  expect(await show(undefined, false)).toBe(''));
